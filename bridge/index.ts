@@ -1,0 +1,6 @@
+export * from './channels';
+export * from './members';
+export * from './records';
+export * from './settings';
+export * from './storedRows';
+export * from './wire';

@@ -1,0 +1,107 @@
+/** The records that cross the bridge and belong to no single screen. */
+
+export type CallWindowType = 'audio' | 'video' | 'group';
+
+/** What a page hands over to open the call window, and what the call window's page reads back. */
+export interface CallWindowRecord {
+  type: CallWindowType;
+  callSessionId: string;
+  roomName: string;
+  liveKitToken: string;
+  liveKitRoomUrl: string;
+  translationEnabled: boolean;
+  /** Language of this side. */
+  sourceLanguage: string;
+  /** Language of the other side. */
+  targetLanguage: string;
+  [field: string]: unknown;
+}
+
+export interface MeetingWindowRecord {
+  meetingId: string;
+  [field: string]: unknown;
+}
+
+/** What one hidden window of the in-person session is opened with. */
+export interface ParticipantWindowData {
+  participantNumber: number;
+  token: string;
+  livekitUrl: string;
+  roomName: string;
+  language: string;
+  otherLanguage: string;
+  voiceGender?: string;
+  inputDeviceId?: string;
+  outputDeviceId?: string;
+  [field: string]: unknown;
+}
+
+export interface ParticipantStatus {
+  participantNumber: number;
+  status: 'connecting' | 'connected' | 'reconnecting' | 'disconnected';
+  isMuted: boolean;
+}
+
+export interface ScreenSource {
+  /** Ids of screens begin with "screen:". */
+  id: string;
+  name: string;
+  kind: 'screen' | 'window';
+  /** PNG data address, 320 x 200 at most. */
+  thumbnail: string;
+  /** PNG data address of the owning application's icon. */
+  appIcon?: string;
+}
+
+export interface AutostartState {
+  available: boolean;
+  enabled: boolean;
+  /** macOS: the login item waits for the person's approval in the system settings. */
+  needsApproval: boolean;
+}
+
+export interface ReleaseInfo {
+  version: string;
+  [field: string]: unknown;
+}
+
+export interface DownloadProgress {
+  percent: number;
+  bytesPerSecond: number;
+  total: number;
+  transferred: number;
+}
+
+export type UpdateStatus =
+  | { status: 'checking' }
+  | { status: 'available' | 'not-available' | 'downloaded'; info: ReleaseInfo }
+  | { status: 'downloading'; progress: DownloadProgress }
+  | { status: 'error'; error: string };
+
+export interface LinkPreview {
+  url: string;
+  title: string;
+  description: string;
+  image: string;
+  domain: string;
+}
+
+export interface NoticeRequest {
+  title: string;
+  body: string;
+  silent?: boolean;
+  /** Handed back unchanged to the page when the notice is clicked. */
+  navigateTo?: unknown;
+}
+
+export interface TrayTexts {
+  mostrar: string;
+  salir: string;
+}
+
+export interface LogEntry {
+  level: string;
+  category: string;
+  message: string;
+  args?: unknown[];
+}
