@@ -1,0 +1,1 @@
+export type { NativeWindow, NativeWindowEvents, WindowSystem } from './windowSystem';
