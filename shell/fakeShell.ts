@@ -1,0 +1,626 @@
+import {
+  decodePacket,
+  type EventChannel,
+  type Events,
+  encodePacket,
+  type MainPacket,
+  type MessageChannel,
+  type Messages,
+  type PagePacket,
+  type ReleaseInfo,
+  type RequestChannel,
+  type Requests,
+} from '../bridge';
+import type {
+  AppPaths,
+  CaptureSource,
+  DesktopShell,
+  LoginItem,
+  Notice,
+  NoticeOptions,
+  PermissionRule,
+  ShellWindow,
+  Tray,
+  TrayIcon,
+  TrayMenuEntry,
+  UpdateEvents,
+  WindowControl,
+  WindowEvents,
+  WindowOptions,
+} from './desktopShell';
+import { createListeners } from './listeners';
+
+/**
+ * A desktop that exists only in memory, for tests of the main process.
+ *
+ * ```ts
+ * const shell = createFakeShell({ platform: 'darwin', chosenFiles: ['/home/ana/cat.png'] });
+ * registerFiles(shell, needs);
+ * const page = shell.windows.create({ width: 800, height: 600, show: true });
+ * expect(await shell.ask(page, 'get-file-size', '/home/ana/cat.png')).toEqual(...);
+ * ```
+ */
+export interface FakeShell extends DesktopShell {
+  readonly windows: FakeWindowControl;
+  /** What the pretended computer is like and answers. A test may change it at any time. */
+  readonly computer: FakeComputer;
+
+  /** Calls a request channel as the window's page would, and rejects as the page's call would. */
+  ask<Channel extends RequestChannel>(
+    window: ShellWindow,
+    channel: Channel,
+    ...args: Parameters<Requests[Channel]>
+  ): Promise<ReturnType<Requests[Channel]>>;
+  /** Sends a one-way message as the window's page would. */
+  tell<Channel extends MessageChannel>(
+    window: ShellWindow,
+    channel: Channel,
+    ...value: Messages[Channel] extends undefined ? [] : [value: Messages[Channel]]
+  ): void;
+  /** The request channels that have a handler, in the order in which they got it. */
+  channels(): RequestChannel[];
+  /** Lets something happen on the pretended computer. */
+  fire<Name extends keyof ComputerEvents>(
+    event: Name,
+    ...args: Parameters<ComputerEvents[Name]>
+  ): void;
+
+  /** Everything that was asked of the desktop, such as `['system.openPath', '/tmp/a.pdf']`. */
+  readonly calls: [name: string, ...args: unknown[]][];
+  /** The arguments of each call with this name, such as `'tray.create'`. */
+  callsOf(name: string): unknown[][];
+
+  readonly trays: FakeTray[];
+  readonly notifications: FakeNotice[];
+  /** The exit code once the process would have ended. */
+  exitCode(): number | null;
+
+  /** Whether the permission rules let a page do this. */
+  permits(permission: string, pageAddress: string | null): { request: boolean; check: boolean };
+  /** What a page that asks to capture the screen gets; null stands for "NotAllowedError". */
+  requestCapture(frameAddress: string | null): Promise<CaptureSource | null>;
+}
+
+export interface FakeComputer {
+  platform: DesktopShell['platform'];
+  isPackaged: boolean;
+  isStoreBuild: boolean;
+  version: string;
+  args: readonly string[];
+  hostName: string;
+  /** Folders that do not exist; a test that touches the disk names its own. */
+  paths: AppPaths;
+  holdsInstanceLock: boolean;
+  loginItem: ReturnType<LoginItem['read']>;
+
+  /** Awaited while a page loads: a rejection fails the load, an open promise holds it. */
+  beforeLoad: (window: FakeWindow) => Promise<void> | void;
+  /** Awaited before a window that closes is gone. */
+  beforeClose: (window: FakeWindow) => Promise<void> | void;
+
+  hasNotices: boolean;
+  /** Answer of the open dialog; null when the person cancels, an error when it cannot open. */
+  chosenFiles: string[] | null | Error;
+  /** Answer of the save dialog. */
+  savePath: string | null | Error;
+  captureSources: CaptureSource[];
+  hasKeyStore: boolean;
+  /** Why no program takes an address. */
+  openAddressError: Error | null;
+  /** What opening a file answers: empty on success. */
+  openPathError: string;
+  /** The release that the feed offers, or why it cannot be asked. */
+  release: ReleaseInfo | undefined | Error;
+  /** Why the waiting update does not install. */
+  installError: Error | null;
+  /** macOS: what the person answers when asked for the microphone and the camera. */
+  mediaAccess: boolean | Error;
+  screenCaptureStatus: string;
+}
+
+export interface ComputerEvents extends FakeUpdateEvents {
+  'before-quit': () => void;
+  'window-all-closed': () => void;
+  activate: () => void;
+  'second-instance': (args: string[]) => void;
+  'open-url': (link: string) => void;
+  suspend: () => void;
+  resume: () => void;
+}
+
+type FakeUpdateEvents = {
+  [Name in keyof UpdateEvents as `update-${Name}`]: UpdateEvents[Name];
+};
+
+export interface FakeWindowControl extends WindowControl {
+  create(options?: WindowOptions): FakeWindow;
+  all(): FakeWindow[];
+}
+
+export interface FakeWindow extends ShellWindow {
+  readonly options: WindowOptions;
+  /** What the main process sent to the page. */
+  readonly sent: { channel: EventChannel; value: unknown }[];
+  /** The values sent on one channel. */
+  sentOn<Channel extends EventChannel>(channel: Channel): Events[Channel][];
+  /** The query of each load. */
+  readonly loads: Record<string, string>[];
+  fire<Name extends keyof WindowEvents>(event: Name, ...args: Parameters<WindowEvents[Name]>): void;
+  /** The window is gone without having been asked, as when the engine ends. */
+  crash(): void;
+  /** The page wants to leave for an address; answers whether it may. */
+  navigate(address: string): boolean;
+}
+
+export interface FakeTray extends Tray {
+  readonly icon: TrayIcon;
+  readonly tooltip: string;
+  readonly menu: TrayMenuEntry[];
+  fire(event: 'click' | 'double-click'): void;
+}
+
+export interface FakeNotice extends Notice {
+  readonly options: NoticeOptions;
+  readonly state: 'created' | 'shown' | 'closed';
+  fire(event: 'click' | 'close'): void;
+  fire(event: 'failed', error: Error): void;
+}
+
+export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeShell {
+  const computer: FakeComputer = { ...ordinaryComputer(), ...differences };
+  const computerEvents = createListeners<ComputerEvents>();
+  const calls: FakeShell['calls'] = [];
+  const note = (name: string, ...args: unknown[]) => void calls.push([name, ...args]);
+
+  let exitCode: number | null = null;
+  let isQuitting = false;
+  const openWindows: FakeWindow[] = [];
+  let windowCount = 0;
+
+  const windows: FakeWindowControl = {
+    pageOrigin: 'http://tavio.localhost',
+    create(options = { width: 800, height: 600, show: true }) {
+      note('windows.create', options);
+      const window = createFakeWindow(++windowCount, options, computer, windows.pageOrigin, note);
+      openWindows.push(window);
+      window.on('focus', () => {
+        for (const other of openWindows) {
+          if (other !== window && other.isFocused()) other.fire('blur');
+        }
+      });
+      window.on('closed', () => {
+        openWindows.splice(openWindows.indexOf(window), 1);
+        // Listeners of the window itself come first.
+        queueMicrotask(() => {
+          if (openWindows.length === 0 && !isQuitting) computerEvents.fire('window-all-closed');
+        });
+      });
+      return window;
+    },
+    all: () => [...openWindows],
+  };
+
+  async function quit(): Promise<void> {
+    note('app.quit');
+    if (isQuitting) return;
+    isQuitting = true;
+    computerEvents.fire('before-quit');
+    for (const window of [...openWindows]) await window.close();
+    // A refused close calls the quit off.
+    if (openWindows.length > 0) isQuitting = false;
+    else exitCode ??= 0;
+  }
+
+  const handlers = new Map<RequestChannel, (...args: never[]) => unknown>();
+  const messageListeners =
+    createListeners<{
+      [Channel in MessageChannel]: (sender: ShellWindow, value: Messages[Channel]) => void;
+    }>();
+
+  const trays: FakeTray[] = [];
+  const notifications: FakeNotice[] = [];
+
+  let requestRule: PermissionRule = () => false;
+  let checkRule: PermissionRule = () => false;
+  let captureHandler: (frameAddress: string | null) => Promise<CaptureSource | null> = async () =>
+    null;
+
+  const displayBlockers = new Set<number>();
+  let displayBlockerCount = 0;
+
+  return {
+    computer,
+    calls,
+    callsOf: (name) => calls.filter(([called]) => called === name).map(([, ...args]) => args),
+    trays,
+    notifications,
+    exitCode: () => exitCode,
+    fire: computerEvents.fire,
+    channels: () => [...handlers.keys()],
+
+    async ask(window, channel, ...args) {
+      const handler = handlers.get(channel);
+      if (!handler) throw new Error(`No handler for "${channel}"`);
+      const request = overTheWire<PagePacket>({ kind: 'request', id: 1, channel, args });
+      const sent = request.kind === 'request' ? request.args : [];
+      const value = await handler(...([window, ...sent] as never[]));
+      const answer = overTheWire<MainPacket>({ kind: 'answer', id: 1, value });
+      return (answer.kind === 'answer' ? answer.value : undefined) as never;
+    },
+    tell(window, channel, ...value) {
+      const message = overTheWire<PagePacket>({ kind: 'message', channel, value: value[0] });
+      const sent = message.kind === 'message' ? message.value : undefined;
+      messageListeners.fire(channel, ...([window, sent] as never));
+    },
+    permits: (permission, pageAddress) => ({
+      request: requestRule(permission, pageAddress),
+      check: checkRule(permission, pageAddress),
+    }),
+    requestCapture: (frameAddress) => captureHandler(frameAddress),
+
+    get platform() {
+      return computer.platform;
+    },
+    windows,
+
+    app: {
+      get isPackaged() {
+        return computer.isPackaged;
+      },
+      get isStoreBuild() {
+        return computer.isStoreBuild;
+      },
+      get version() {
+        return computer.version;
+      },
+      get paths() {
+        return computer.paths;
+      },
+      get args() {
+        return computer.args;
+      },
+      hostName: () => computer.hostName,
+      whenReady: async () => undefined,
+      quit: () => void quit(),
+      exit(code) {
+        note('app.exit', code);
+        exitCode ??= code;
+      },
+      onBeforeQuit: (listener) => computerEvents.on('before-quit', listener),
+      onWindowAllClosed: (listener) => computerEvents.on('window-all-closed', listener),
+      onActivate: (listener) => computerEvents.on('activate', listener),
+      requestSingleInstanceLock: async () => computer.holdsInstanceLock,
+      onSecondInstance: (listener) => computerEvents.on('second-instance', listener),
+      registerScheme: (...args) => note('app.registerScheme', ...args),
+      onOpenUrl: (listener) => computerEvents.on('open-url', listener),
+      setAppIdentity: (identity) => note('app.setAppIdentity', identity),
+      removeMenu: () => note('app.removeMenu'),
+      useFakeMicrophone: (audioFile) => note('app.useFakeMicrophone', audioFile),
+      loginItem: {
+        read: () => computer.loginItem,
+        write(settings) {
+          note('loginItem.write', settings);
+          computer.loginItem = { ...computer.loginItem, openAtLogin: settings.openAtLogin };
+        },
+      },
+    },
+
+    ipc: {
+      handle(channel, handler) {
+        if (handlers.has(channel)) throw new Error(`"${channel}" already has a handler`);
+        handlers.set(channel, handler as (...args: never[]) => unknown);
+      },
+      on: (channel, listener) => void messageListeners.on(channel, listener as never),
+    },
+
+    tray: {
+      create(icon) {
+        note('tray.create', icon);
+        const tray = createFakeTray(icon);
+        trays.push(tray);
+        return tray;
+      },
+    },
+
+    notices: {
+      isSupported: () => computer.hasNotices,
+      create(options) {
+        const notice = createFakeNotice(options);
+        notifications.push(notice);
+        return notice;
+      },
+    },
+
+    attention: {
+      setDockBadge: (text) => note('attention.setDockBadge', text),
+      bounceDock: (kind) => note('attention.bounceDock', kind),
+      showDockIcon: async () => note('attention.showDockIcon'),
+      flashTaskbar: (window, on) => note('attention.flashTaskbar', window, on),
+      setTaskbarOverlay: (...args) => note('attention.setTaskbarOverlay', ...args),
+    },
+
+    dialogs: {
+      async open(parent, options) {
+        note('dialogs.open', parent, options);
+        return valueOrFailure(computer.chosenFiles);
+      },
+      async save(parent, options) {
+        note('dialogs.save', parent, options);
+        return valueOrFailure(computer.savePath);
+      },
+    },
+
+    permissions: {
+      setRequestRule(rule) {
+        requestRule = rule;
+      },
+      setCheckRule(rule) {
+        checkRule = rule;
+      },
+    },
+
+    capture: {
+      async sources(options) {
+        note('capture.sources', options);
+        return computer.captureSources;
+      },
+      setRequestHandler(handler) {
+        captureHandler = handler;
+      },
+    },
+
+    power: {
+      onSuspend: (listener) => computerEvents.on('suspend', listener),
+      onResume: (listener) => computerEvents.on('resume', listener),
+      startDisplayBlocker() {
+        displayBlockers.add(++displayBlockerCount);
+        return displayBlockerCount;
+      },
+      stopDisplayBlocker: (id) => void displayBlockers.delete(id),
+      isDisplayBlockerStarted: (id) => displayBlockers.has(id),
+    },
+
+    // Not a cipher, but nothing that was stored reads like the text either.
+    keyStore: {
+      isAvailable: () => computer.hasKeyStore,
+      encrypt(text) {
+        if (!computer.hasKeyStore) throw new Error('There is no key store');
+        return Uint8Array.from(Buffer.from(`key:${text}`), (byte) => byte ^ 0xa5);
+      },
+      decrypt(bytes) {
+        const text = Buffer.from(bytes.map((byte) => byte ^ 0xa5)).toString();
+        if (!computer.hasKeyStore || !text.startsWith('key:')) throw new Error('Cannot decrypt');
+        return text.slice('key:'.length);
+      },
+    },
+
+    system: {
+      async openAddress(address) {
+        note('system.openAddress', address);
+        if (computer.openAddressError) throw computer.openAddressError;
+      },
+      async openPath(path) {
+        note('system.openPath', path);
+        return computer.openPathError;
+      },
+      writeClipboard: async (text) => note('system.writeClipboard', text),
+      clearLocalStorage: async () => note('system.clearLocalStorage'),
+    },
+
+    updates: {
+      setFeed: (address) => note('updates.setFeed', address),
+      async check() {
+        note('updates.check');
+        return valueOrFailure(computer.release);
+      },
+      download: async () => note('updates.download'),
+      quitAndInstall(options) {
+        note('updates.quitAndInstall', options);
+        if (computer.installError) throw computer.installError;
+        void quit();
+      },
+      on: (event, listener) => computerEvents.on(`update-${event}`, listener as never),
+    },
+
+    macos: {
+      async askForMediaAccess(kind) {
+        note('macos.askForMediaAccess', kind);
+        return valueOrFailure(computer.mediaAccess);
+      },
+      screenCaptureStatus: () => computer.screenCaptureStatus,
+      openScreenCaptureSettings: async () => note('macos.openScreenCaptureSettings'),
+    },
+  };
+}
+
+function ordinaryComputer(): FakeComputer {
+  const installation = '/nonexistent/tavio';
+  return {
+    platform: 'linux',
+    isPackaged: true,
+    isStoreBuild: false,
+    version: '1.0.47',
+    args: [],
+    hostName: 'workshop',
+    paths: {
+      userData: '/nonexistent/user-data',
+      temp: '/nonexistent/temp',
+      home: '/nonexistent/home',
+      resources: `${installation}/resources`,
+      pages: `${installation}/dist`,
+      executable: `${installation}/tavio`,
+      mainScript: `${installation}/build/main.js`,
+    },
+    holdsInstanceLock: true,
+    loginItem: { openAtLogin: false, wasOpenedAtLogin: false, wasOpenedAsHidden: false },
+    beforeLoad: () => undefined,
+    beforeClose: () => undefined,
+    hasNotices: true,
+    chosenFiles: null,
+    savePath: null,
+    captureSources: [],
+    hasKeyStore: true,
+    openAddressError: null,
+    openPathError: '',
+    release: undefined,
+    installError: null,
+    mediaAccess: true,
+    screenCaptureStatus: 'granted',
+  };
+}
+
+function createFakeWindow(
+  id: number,
+  options: WindowOptions,
+  computer: FakeComputer,
+  pageOrigin: string,
+  note: (name: string, ...args: unknown[]) => void,
+): FakeWindow {
+  const events = createListeners<WindowEvents>();
+  const state = { visible: options.show, minimized: false, maximized: false, focused: false };
+  let address = '';
+  let closing: Promise<void> | undefined;
+  let isDestroyed = false;
+
+  function destroy(): void {
+    if (isDestroyed) return;
+    isDestroyed = true;
+    events.fire('closed');
+  }
+
+  async function close(): Promise<void> {
+    let isRefused = false;
+    events.fire('close', { refuse: () => (isRefused = options.canRefuseClose === true) });
+    if (isRefused) return;
+    await computer.beforeClose(window);
+    destroy();
+  }
+
+  /** Nothing happens to a window that is gone. */
+  function change(event: 'show' | 'hide' | 'minimize' | 'restore' | 'focus', apply: () => void) {
+    if (isDestroyed) return;
+    apply();
+    events.fire(event);
+    const isOnScreen = state.visible && !state.minimized;
+    if (state.focused && !isOnScreen) window.fire('blur');
+  }
+
+  const window: FakeWindow = {
+    id,
+    options,
+    sent: [],
+    sentOn: (channel) =>
+      window.sent.filter((event) => event.channel === channel).map(({ value }) => value) as never[],
+    loads: [],
+    fire(event, ...args) {
+      if (event === 'blur') state.focused = false;
+      events.fire(event, ...args);
+    },
+    crash: destroy,
+    navigate(target) {
+      let isAllowed = false;
+      events.fire('navigate', { address: target, allow: () => (isAllowed = true) });
+      return isAllowed;
+    },
+
+    async load(query = {}) {
+      if (isDestroyed) throw new Error('The window is gone');
+      window.loads.push(query);
+      address = `${pageOrigin}/index.html?${new URLSearchParams(query)}`;
+      events.fire('start-loading');
+      await computer.beforeLoad(window);
+      if (isDestroyed) throw new Error('The window closed while its page was loading');
+    },
+    reload() {
+      note('window.reload', id);
+      events.fire('start-loading');
+    },
+    openDevTools: () => note('window.openDevTools', id),
+    address: () => address,
+    send(channel, ...value) {
+      if (isDestroyed) return;
+      const event = overTheWire<MainPacket>({ kind: 'event', channel, value: value[0] });
+      if (event.kind === 'event') window.sent.push({ channel, value: event.value });
+    },
+
+    show: () => change('show', () => (state.visible = true)),
+    hide: () => change('hide', () => (state.visible = false)),
+    minimize: () => change('minimize', () => (state.minimized = true)),
+    maximize() {
+      state.maximized = true;
+    },
+    restore: () =>
+      change('restore', () => {
+        if (state.minimized) state.minimized = false;
+        else state.maximized = false;
+      }),
+    focus: () => change('focus', () => (state.focused = true)),
+    close() {
+      closing ??= close().finally(() => {
+        closing = undefined;
+      });
+      return closing;
+    },
+
+    isDestroyed: () => isDestroyed,
+    isVisible: () => state.visible,
+    isMinimized: () => state.minimized,
+    isMaximized: () => state.maximized,
+    isFocused: () => state.focused,
+    on: events.on,
+  };
+  return window;
+}
+
+function createFakeTray(icon: TrayIcon): FakeTray {
+  const events = createListeners<{ click: () => void; 'double-click': () => void }>();
+  const tray = {
+    icon,
+    tooltip: '',
+    menu: [] as TrayMenuEntry[],
+    fire: events.fire,
+    setTooltip(text: string) {
+      tray.tooltip = text;
+    },
+    setMenu(entries: TrayMenuEntry[]) {
+      tray.menu = entries;
+    },
+    onClick: (listener: () => void) => events.on('click', listener),
+    onDoubleClick: (listener: () => void) => events.on('double-click', listener),
+  };
+  return tray;
+}
+
+function createFakeNotice(options: NoticeOptions): FakeNotice {
+  const events = createListeners<{
+    click: () => void;
+    close: () => void;
+    failed: (error: Error) => void;
+  }>();
+  const notice = {
+    options,
+    state: 'created' as FakeNotice['state'],
+    fire: events.fire as FakeNotice['fire'],
+    show() {
+      notice.state = 'shown';
+    },
+    close() {
+      if (notice.state !== 'shown') return;
+      notice.state = 'closed';
+      events.fire('close');
+    },
+    on: events.on as FakeNotice['on'],
+  };
+  return notice;
+}
+
+/** What arrives at the other end of the bridge, and a failure for what cannot cross it. */
+function overTheWire<Packet extends PagePacket | MainPacket>(packet: Packet): Packet {
+  const { text, attachments } = encodePacket(packet);
+  return decodePacket<Packet>(text).open(attachments.map((bytes) => new Uint8Array(bytes)));
+}
+
+function valueOrFailure<Value>(value: Value | Error): Value {
+  if (value instanceof Error) throw value;
+  return value;
+}
