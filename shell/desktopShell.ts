@@ -181,6 +181,24 @@ export interface IpcControl {
     channel: Channel,
     listener: (sender: ShellWindow, value: Messages[Channel]) => void,
   ): void;
+  /** A page's uncaught errors and unhandled rejections, from its first script on. */
+  onPageReport(listener: (sender: ShellWindow, report: PageReport) => void): Remover;
+}
+
+/**
+ * A page hands over an error that it caught itself with the platform's own `reportError(error)`; a
+ * record `contexts` on that error comes along.
+ */
+export interface PageReport {
+  kind: 'error' | 'unhandled-rejection';
+  /** Such as "TypeError". */
+  name: string;
+  message: string;
+  /** As the engine writes it, empty for what was thrown and is no error. */
+  stack: string;
+  /** Address of the page. */
+  address: string;
+  contexts?: Record<string, Record<string, unknown>>;
 }
 
 /** Arguments come from a page: their types are what it should send, not what it must have sent. */
