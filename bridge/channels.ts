@@ -126,9 +126,11 @@ export interface Requests {
   'save-translated-audio': (base64: string, fileName: string) => BridgeResult<{ filePath: string }>;
   'read-audio-file': (path: string) => BridgeResult<{ base64: string; mimeType: string }>;
   'save-media-file': (file: {
-    cuenta: string;
+    /** The account for which the file was downloaded; it must still be the open one. */
+    cuenta?: string | null;
     fileId: string;
     fileName: string;
+    mimeType?: string;
     /** Lists of byte values are accepted too. */
     buffer: Uint8Array | number[];
   }) => BridgeResult<{ filePath: string }>;

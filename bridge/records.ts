@@ -78,11 +78,13 @@ export type UpdateStatus =
   | { status: 'downloading'; progress: DownloadProgress }
   | { status: 'error'; error: string };
 
+/** Only the address and its domain are known of a page that could not be read. */
 export interface LinkPreview {
   url: string;
-  title: string;
-  description: string;
-  image: string;
+  title?: string;
+  description?: string;
+  /** Address of the page's picture. */
+  image?: string;
   domain: string;
 }
 
