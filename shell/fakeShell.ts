@@ -18,6 +18,7 @@ import type {
   LoginItem,
   Notice,
   NoticeOptions,
+  PageReport,
   PermissionRule,
   ShellWindow,
   Tray,
@@ -126,6 +127,7 @@ export interface ComputerEvents extends FakeUpdateEvents {
   'open-url': (link: string) => void;
   suspend: () => void;
   resume: () => void;
+  'page-report': (sender: ShellWindow, report: PageReport) => void;
 }
 
 type FakeUpdateEvents = {
@@ -311,6 +313,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
         handlers.set(channel, handler as (...args: never[]) => unknown);
       },
       on: (channel, listener) => void messageListeners.on(channel, listener as never),
+      onPageReport: (listener) => computerEvents.on('page-report', listener),
     },
 
     tray: {
