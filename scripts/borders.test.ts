@@ -1,0 +1,105 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { describe, expect, it } from 'vitest';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+const FEATURES = [
+  'store',
+  'people',
+  'conversations',
+  'chat',
+  'rooms',
+  'calls',
+  'meetings',
+  'phone',
+];
+
+/** What a file may import of the other folders. `door` is the folder's index, `all` any file in it. */
+function isAllowed(from: string, to: string): boolean {
+  const [home] = from.split('/');
+  const isBridge = isDoor(to, 'bridge') || to.startsWith('bridge/');
+  const isTest = /\.test\.tsx?$/.test(from);
+  switch (home) {
+    case 'bridge':
+      return isBridge;
+    case 'shell':
+      return to.startsWith('shell/') || isBridge;
+    case 'main':
+      return (
+        to.startsWith('main/') ||
+        isBridge ||
+        to === 'shell/desktopShell' ||
+        (isTest && to === 'shell/fakeShell') ||
+        // The one place that makes the real desktop.
+        (from === 'main/entry.ts' && isDoor(to, 'shell')) ||
+        (from === 'main/entry.ts' && to === 'settings.json')
+      );
+    case 'renderer':
+      return isBridge || isAllowedInPages(from, to);
+    case 'service':
+      return to.startsWith('service/');
+    case 'locales':
+      return to.startsWith('locales/');
+    default:
+      return true;
+  }
+}
+
+function isAllowedInPages(from: string, to: string): boolean {
+  if (to.startsWith('locales/')) return true;
+  if (!to.startsWith('renderer/')) return false;
+  const home = from.split('/')[1] ?? '';
+  const [, target = ''] = to.split('/');
+  if (target === home) return true;
+  if (target === 'core') return isDoor(to, 'renderer/core') || to.split('/').length <= 3;
+  if (home === 'core') return false;
+  return FEATURES.includes(target) && isDoor(to, `renderer/${target}`);
+}
+
+function isDoor(path: string, folder: string): boolean {
+  return path === folder || path === `${folder}/index`;
+}
+
+function sourceFiles(folder: string): string[] {
+  return readdirSync(join(root, folder)).flatMap((name) => {
+    const path = `${folder}/${name}`;
+    if (statSync(join(root, path)).isDirectory()) return sourceFiles(path);
+    return /\.tsx?$/.test(name) && !name.endsWith('.d.ts') ? [path] : [];
+  });
+}
+
+function localImports(path: string): string[] {
+  const source = readFileSync(join(root, path), 'utf8');
+  const pattern = /(?:^|\s)(?:from|import)\s*\(?\s*'(\.[^']*)'/g;
+  return [...source.matchAll(pattern)].map(([, target = '']) =>
+    relative(root, join(root, dirname(path), target)).replaceAll('\\', '/'),
+  );
+}
+
+describe('folders', () => {
+  it('import only what they may', () => {
+    const folders = ['bridge', 'shell', 'main', 'renderer', 'service', 'locales'];
+    const files = folders.filter((folder) => existsSync(join(root, folder))).flatMap(sourceFiles);
+    const breaches = files.flatMap((from) =>
+      localImports(from)
+        .filter((to) => !isAllowed(from, to))
+        .map((to) => `${from} imports ${to}`),
+    );
+    expect(files.length).toBeGreaterThan(10);
+    expect(breaches).toEqual([]);
+  });
+
+  it.each([
+    ['main/windows/open.ts', 'shell/engine/pipe', false],
+    ['main/entry.ts', 'shell', true],
+    ['renderer/core/net/client.ts', 'renderer/chat', false],
+    ['renderer/chat/Bubble.tsx', 'renderer/people', true],
+    ['renderer/chat/Bubble.tsx', 'renderer/people/avatars', false],
+    ['renderer/chat/Bubble.tsx', 'main/files', false],
+    ['service/accounts.ts', 'bridge/wire', false],
+  ])('%s to %s: %s', (from, to, allowed) => {
+    expect(isAllowed(from, to)).toBe(allowed);
+  });
+});

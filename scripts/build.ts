@@ -1,0 +1,94 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type BuildOptions, build as bundle } from 'esbuild';
+import { build as buildPages } from 'vite';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const stampFile = join(root, 'build', 'stamp');
+
+const pageSources = ['bridge', 'renderer', 'locales', 'resources/page', 'vite.config.ts'];
+const programSources = ['bridge', 'shell', 'main', 'service', 'scripts', 'settings.json'];
+const packageSources = ['package.json', 'package-lock.json'];
+
+/** Builds what has changed since the last build: the pages into `dist`, the programs into `build`. */
+export async function buildWhatIsStale(): Promise<void> {
+  const stamps = { pages: stampOf(pageSources), programs: stampOf(programSources) };
+  const last = readStamps();
+  const work: Promise<unknown>[] = [];
+  if (last.pages !== stamps.pages || !existsSync(join(root, 'dist', 'index.html'))) {
+    work.push(buildPages({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' }));
+  }
+  if (last.programs !== stamps.programs || !existsSync(join(root, 'build', 'main.js'))) {
+    work.push(buildPrograms({ outFolder: join(root, 'build') }));
+  }
+  if (work.length === 0) return;
+  console.error('Building Tavio ...');
+  await Promise.all(work);
+  writeFileSync(stampFile, JSON.stringify(stamps));
+}
+
+export interface ProgramsBuild {
+  outFolder: string;
+  /** Constants that a packaged application has built in. */
+  define?: Record<string, string>;
+}
+
+/** The main process, the script that runs in every page before its own, and the local service. */
+export async function buildPrograms({ outFolder, define }: ProgramsBuild): Promise<void> {
+  mkdirSync(outFolder, { recursive: true });
+  const common: BuildOptions = {
+    absWorkingDir: root,
+    outdir: outFolder,
+    bundle: true,
+    logLevel: 'warning',
+    sourcemap: 'linked',
+    define,
+  };
+  await Promise.all([
+    bundle({
+      ...common,
+      entryPoints: { main: 'main/entry.ts', sharedService: 'scripts/sharedService.ts' },
+      entryNames: '[name]',
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      splitting: true,
+      chunkNames: 'parts/[name]-[hash]',
+      // Native modules, and packages that look for files beside their own.
+      external: ['better-sqlite3-multiple-ciphers', 'x11'],
+      banner: {
+        js: "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);",
+      },
+    }),
+    bundle({
+      ...common,
+      entryPoints: { bridgeScript: 'shell/page/index.ts' },
+      platform: 'browser',
+      format: 'iife',
+      target: 'chrome120',
+      sourcemap: false,
+      minify: true,
+    }),
+  ]);
+}
+
+function readStamps(): { pages?: string; programs?: string } {
+  return existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {};
+}
+
+/** Changes with every file that is added, removed or written. */
+function stampOf(sources: string[]): string {
+  const hash = createHash('sha256');
+  const add = (path: string) => {
+    const entry = statSync(join(root, path), { throwIfNoEntry: false });
+    if (entry?.isDirectory()) {
+      for (const name of readdirSync(join(root, path)).sort()) add(`${path}/${name}`);
+    } else if (entry && !path.includes('.test.')) {
+      hash.update(`${path} ${entry.size} ${entry.mtimeMs}\n`);
+    }
+  };
+  for (const source of [...sources, ...packageSources]) add(source);
+  return hash.digest('hex');
+}

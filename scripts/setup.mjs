@@ -1,0 +1,119 @@
+// @ts-check
+/**
+ * Makes a fresh checkout ready: the system's packages, then those of npm. Runs before anything is
+ * installed, so it is plain JavaScript and uses nothing but Node.js.
+ */
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const OLDEST_NODE_MAJOR = 20;
+
+/** Programs by the Debian package that brings them. */
+const COMPILERS = { python3: 'python3', make: 'make', 'g++': 'g++' };
+const ENGINE = { chromium: 'chromium', ffmpeg: 'ffmpeg' };
+const VIRTUAL_DESKTOP = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 'dbus' };
+const EMOJI_FONT = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
+
+/**
+ * @param {{ virtualDesktop: boolean }} needs Tests, and runs without a display, need one of their own.
+ */
+export function setUp({ virtualDesktop }) {
+  const major = Number(process.versions.node.split('.')[0]);
+  if (major < OLDEST_NODE_MAJOR) {
+    stop(`Tavio needs Node.js ${OLDEST_NODE_MAJOR} or newer; this is ${process.versions.node}.`);
+  }
+  const modulesAreThere = modulesAreInstalled();
+  const wanted = { ...ENGINE, ...(virtualDesktop ? VIRTUAL_DESKTOP : {}) };
+  const packages = missingPackages(modulesAreThere ? wanted : { ...COMPILERS, ...wanted });
+  if (virtualDesktop && process.platform === 'linux' && !existsSync(EMOJI_FONT)) {
+    packages.push('fonts-noto-color-emoji');
+  }
+  if (packages.length > 0) installSystemPackages(packages);
+  if (!modulesAreThere) installModules();
+}
+
+/** @param {Record<string, string>} programs */
+function missingPackages(programs) {
+  return Object.entries(programs)
+    .filter(([program]) => !isOnPath(program))
+    .map(([, name]) => name);
+}
+
+/** @param {string[]} packages */
+function installSystemPackages(packages) {
+  const command = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
+  const canInstall = process.getuid?.() === 0 && isOnPath('apt-get');
+  if (!canInstall) {
+    stop(
+      isOnPath('apt-get')
+        ? `Tavio needs some packages of your system. Install them, then start again:\n\n  sudo ${command}\n`
+        : `Tavio needs these programs, which your system's package manager has: ${packages.join(', ')}`,
+    );
+  }
+  console.log(`Installing ${packages.join(', ')} ...`);
+  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-qq'], environment);
+  run('apt-get', [...command.split(' ').slice(1), '-qq'], environment);
+}
+
+function lockHash() {
+  return createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .update(process.versions.modules)
+    .digest('hex');
+}
+
+const installedMark = join(root, 'node_modules', '.installed-lock');
+
+function modulesAreInstalled() {
+  return existsSync(installedMark) && readFileSync(installedMark, 'utf8') === lockHash();
+}
+
+function installModules() {
+  console.log('Installing the npm packages (the database module compiles for about a minute) ...');
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], process.env);
+  writeFileSync(installedMark, lockHash());
+}
+
+/**
+ * @param {string} program
+ * @param {string[]} args
+ * @param {NodeJS.ProcessEnv} environment
+ */
+function run(program, args, environment) {
+  // What the installers say goes to the error output, so that a caller's own output stays clean.
+  const { status, error } = spawnSync(program, args, {
+    cwd: root,
+    env: environment,
+    stdio: ['ignore', 2, 2],
+    shell: process.platform === 'win32',
+  });
+  if (error || status !== 0) {
+    stop(`${program} ${args[0]} failed${error ? `: ${error.message}` : ''}.`);
+  }
+}
+
+/** @param {string} program */
+export function isOnPath(program) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+/**
+ * @param {string} reason
+ * @returns {never}
+ */
+function stop(reason) {
+  console.error(reason);
+  process.exit(1);
+}
