@@ -1,0 +1,2 @@
+export { urlTemplate } from '../../bridge';
+export { elCensor } from './elCensor';
