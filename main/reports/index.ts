@@ -1,2 +1,3 @@
 export { urlTemplate } from '../../bridge';
 export { elCensor } from './elCensor';
+export { createInformes, type Informes, registerErrorReports } from './informes';
