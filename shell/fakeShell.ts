@@ -492,6 +492,7 @@ function createFakeWindow(
   }
 
   async function close(): Promise<void> {
+    if (isDestroyed) return;
     let isRefused = false;
     events.fire('close', { refuse: () => (isRefused = options.canRefuseClose === true) });
     if (isRefused) return;

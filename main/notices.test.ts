@@ -1,0 +1,117 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import {
+  createFakeShell,
+  type FakeComputer,
+  type FakeNotice,
+  type FakeShell,
+  type FakeWindow,
+} from '../shell/fakeShell';
+import { registerBadgeAndRingtone } from './badge';
+import { registerNotices } from './notices';
+
+let shell: FakeShell;
+let main: FakeWindow;
+
+function start(computer: Partial<FakeComputer> = {}): void {
+  shell = createFakeShell(computer);
+  main = shell.windows.create({ width: 800, height: 600, show: false });
+  registerNotices(shell, { mainWindow: () => main, showMainWindow: () => main.show() });
+  registerBadgeAndRingtone(shell, { mainWindow: () => main });
+}
+
+beforeEach(() => start());
+
+function newestNotice(): FakeNotice {
+  const notice = shell.notifications.at(-1);
+  if (!notice) throw new Error('No notice was made');
+  return notice;
+}
+
+describe('a notice', () => {
+  it('opens what it tells of when it is clicked', async () => {
+    const navigateTo = { type: 'message', conversationId: 'c7' };
+    const notice = { title: 'Ana', body: 'Hola', navigateTo };
+    expect(await shell.ask(main, 'show-notification', notice)).toBe(true);
+    expect(newestNotice().state).toBe('shown');
+    expect(newestNotice().options).toMatchObject({ title: 'Ana', body: 'Hola', silent: false });
+
+    newestNotice().fire('click');
+    expect(main.sentOn('notification-click')).toEqual([navigateTo]);
+    expect(main.isVisible()).toBe(true);
+  });
+
+  it('without a destination only brings the main window forward', async () => {
+    await shell.ask(main, 'show-notification', { title: 'Ana', body: 'Hola' });
+    newestNotice().fire('click');
+    expect(main.sentOn('notification-click')).toEqual([]);
+    expect(main.isVisible()).toBe(true);
+  });
+
+  it('is withdrawn at sign-out unless it has gone by then', async () => {
+    for (const title of ['clicked', 'failed', 'waiting', 'late']) {
+      await shell.ask(main, 'show-notification', { title, body: '' });
+    }
+    const [clicked, failed, waiting, late] = shell.notifications;
+    clicked?.fire('click');
+    failed?.fire('failed', new Error('no room'));
+    if (waiting) {
+      waiting.close = () => {
+        throw new Error('withdrawn already');
+      };
+    }
+    expect(await shell.ask(main, 'cerrar-los-avisos')).toEqual({ success: true });
+    expect([clicked?.state, failed?.state, late?.state]).toEqual(['shown', 'shown', 'closed']);
+  });
+
+  it('is refused on a desktop without notices', async () => {
+    start({ hasNotices: false });
+    expect(await shell.ask(main, 'show-notification', { title: 'Ana', body: '' })).toBe(false);
+    expect(shell.notifications).toEqual([]);
+  });
+});
+
+describe('an incoming call', () => {
+  it.each([
+    ['video', 'Videollamada entrante'],
+    ['audio', 'Llamada entrante'],
+    ['hologram', 'Llamada entrante'],
+  ])('of type %s says "%s"', async (callType, title) => {
+    expect(await shell.ask(main, 'show-incoming-call', { callerName: 'Ana', callType })).toBe(true);
+    const { options } = newestNotice();
+    expect(options).toMatchObject({ title, body: 'Ana te está llamando', silent: false });
+    expect(main.isVisible()).toBe(true);
+  });
+
+  it('draws attention in the way of each desktop, also without notices', async () => {
+    const call = { callerName: 'Ana', callType: 'audio' };
+    start({ platform: 'darwin', hasNotices: false });
+    expect(await shell.ask(main, 'show-incoming-call', call)).toBe(true);
+    expect(main.isVisible()).toBe(true);
+    expect(shell.callsOf('attention.bounceDock')).toEqual([['critical']]);
+
+    start({ platform: 'win32' });
+    await shell.ask(main, 'show-incoming-call', call);
+    await shell.ask(main, 'stop-ringtone');
+    expect(shell.callsOf('attention.flashTaskbar')).toEqual([
+      [main, true],
+      [main, false],
+    ]);
+  });
+});
+
+it('the badge shows a count above zero where the desktop has a place for it', async () => {
+  start({ platform: 'darwin' });
+  for (const count of [3, 0]) expect(await shell.ask(main, 'set-badge-count', count)).toBe(true);
+  expect(shell.callsOf('attention.setDockBadge')).toEqual([['3'], ['']]);
+
+  start({ platform: 'win32' });
+  for (const count of [3, 0]) await shell.ask(main, 'set-badge-count', count);
+  expect(shell.callsOf('attention.flashTaskbar')).toEqual([
+    [main, true],
+    [main, false],
+  ]);
+
+  start({ platform: 'linux' });
+  expect(await shell.ask(main, 'set-badge-count', 3)).toBe(true);
+  expect(shell.calls.filter(([name]) => name.startsWith('attention.'))).toEqual([]);
+});

@@ -1,0 +1,112 @@
+import { join } from 'node:path';
+import type { DesktopShell, Notice, NoticeOptions, ShellWindow } from '../shell/desktopShell';
+import { isPicture } from './pictures';
+
+export interface NoticeNeeds {
+  mainWindow: () => ShellWindow | null;
+  showMainWindow: () => void;
+}
+
+/** The desktop's notices: the pages decide when and what, and all are withdrawn at sign-out. */
+export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
+  const shown = new Set<Notice>();
+  console.log(
+    `🔔 [NOTIFICATIONS] Soportadas: ${shell.notices.isSupported()}, plataforma: ${shell.platform}`,
+  );
+
+  function show(
+    options: NoticeOptions,
+    on: { click: () => void; failed: (error: Error) => void },
+  ): void {
+    const notice = shell.notices.create({ ...options, icon: windowsIcon(shell) });
+    shown.add(notice);
+    notice.on('click', () => {
+      on.click();
+      shown.delete(notice);
+    });
+    notice.on('close', () => shown.delete(notice));
+    notice.on('failed', (error) => {
+      on.failed(error);
+      shown.delete(notice);
+    });
+    notice.show();
+  }
+
+  function drawCallAttention(): void {
+    needs.showMainWindow();
+    const window = needs.mainWindow();
+    if (!window) return;
+    if (shell.platform === 'darwin' && !window.isFocused()) shell.attention.bounceDock('critical');
+    if (shell.platform === 'win32') shell.attention.flashTaskbar(window, true);
+  }
+
+  shell.ipc.handle('show-notification', (_sender, { title, body, silent, navigateTo }) => {
+    console.log(`🔔 [NOTIFICATIONS] show-notification llamado: "${title}"`);
+    if (!shell.notices.isSupported()) {
+      console.warn('[NOTIFICATIONS] Notificaciones NO soportadas en este sistema');
+      return false;
+    }
+    show(
+      { title: String(title), body: String(body), silent: silent === true },
+      {
+        click() {
+          if (navigateTo) needs.mainWindow()?.send('notification-click', navigateTo);
+          needs.showMainWindow();
+        },
+        failed: (error) => console.error('❌ [NOTIFICATIONS] Notificación falló:', error),
+      },
+    );
+    const window = needs.mainWindow();
+    if (shell.platform === 'darwin' && window && !window.isFocused()) {
+      shell.attention.bounceDock('informational');
+    }
+    console.log('✅ [NOTIFICATIONS] Notificación mostrada');
+    return true;
+  });
+
+  shell.ipc.handle('show-incoming-call', (_sender, { callerName, callType }) => {
+    console.log(`📞 [MAIN] Llamada entrante de ${callerName} (${callType})`);
+    drawCallAttention();
+    if (!shell.notices.isSupported()) {
+      console.warn('[NOTIFICATIONS] Notificaciones NO soportadas, solo se usa fallback de ventana');
+      return true;
+    }
+    show(
+      {
+        title: callType === 'video' ? 'Videollamada entrante' : 'Llamada entrante',
+        body: `${callerName} te está llamando`,
+        silent: false,
+      },
+      {
+        click: drawCallAttention,
+        failed: (error) =>
+          console.error('❌ [NOTIFICATIONS] Notificación de llamada falló:', error),
+      },
+    );
+    console.log('✅ [NOTIFICATIONS] Notificación de llamada mostrada');
+    return true;
+  });
+
+  shell.ipc.handle('cerrar-los-avisos', () => {
+    const notices = [...shown];
+    for (const notice of notices) {
+      try {
+        notice.close();
+      } catch {
+        // The desktop has withdrawn it already.
+      }
+    }
+    shown.clear();
+    console.log(`🧹 [Sesión] Avisos retirados: ${notices.length}`);
+    return { success: true };
+  });
+}
+
+/** The other desktops show the application's own icon by themselves. */
+function windowsIcon(shell: DesktopShell): string | undefined {
+  if (shell.platform !== 'win32') return undefined;
+  const icon = join(shell.app.paths.resources, 'icon.png');
+  if (isPicture(icon)) return icon;
+  console.warn('[NOTIFICATIONS] No se pudo cargar el icono:', icon);
+  return undefined;
+}

@@ -1,0 +1,107 @@
+import type { ScreenSource } from '../bridge';
+import type { CaptureSource, DesktopShell } from '../shell/desktopShell';
+import { failureMessage } from './failureMessage';
+import { isAppPage } from './windows';
+
+const GRANTED_PERMISSIONS = ['media', 'notifications', 'display-capture'];
+const CHOICE_VALID_MS = 30_000;
+
+/**
+ * Sharing a screen: the page shows the sources, the person picks one, and the page's next capture
+ * gets exactly that one. A choice serves once, and only while it is fresh.
+ */
+export function registerScreenShare(shell: DesktopShell): { answerCaptureRequests(): void } {
+  let choice: { sourceId: string; madeAtMs: number } | null = null;
+
+  function takeChoice(): string | null {
+    const taken = choice;
+    choice = null;
+    return taken && Date.now() - taken.madeAtMs <= CHOICE_VALID_MS ? taken.sourceId : null;
+  }
+
+  async function grantChosenSource(frameAddress: string | null): Promise<CaptureSource | null> {
+    if (!isAppPage(shell, frameAddress)) {
+      console.error('❌ [SCREEN-SHARE] Request from outside the app, denied');
+      return null;
+    }
+    const sourceId = takeChoice();
+    const sources = sourceId === null ? [] : await readSources(shell);
+    const source = sources.find(({ id }) => id === sourceId);
+    if (!source) {
+      console.error('❌ [SCREEN-SHARE] Capture asked for with nothing picked, denied');
+      return null;
+    }
+    console.log(`🖥️ [SCREEN-SHARE] Sharing "${source.name}"`);
+    return source;
+  }
+
+  shell.ipc.handle('screen-share:list-sources', async () => {
+    const sources = await readSources(shell);
+    return sources.filter(({ thumbnail }) => thumbnail !== '').map(toScreenSource);
+  });
+  shell.ipc.handle('screen-share:choose', (_sender, sourceId: unknown) => {
+    if (typeof sourceId !== 'string' || sourceId === '') {
+      return { success: false, error: 'BAD_SOURCE_ID' };
+    }
+    choice = { sourceId, madeAtMs: Date.now() };
+    return { success: true };
+  });
+  shell.ipc.handle('screen-share:cancel', () => {
+    choice = null;
+    return { success: true };
+  });
+  shell.ipc.handle('screen-share:access', () =>
+    shell.platform === 'darwin' ? shell.macos.screenCaptureStatus() : 'granted',
+  );
+  shell.ipc.handle('screen-share:open-settings', async () => {
+    if (shell.platform !== 'darwin') return { success: false, error: 'NOT_MACOS' };
+    try {
+      await shell.macos.openScreenCaptureSettings();
+      return { success: true };
+    } catch (error) {
+      return { success: false, error: failureMessage(error, 'The settings did not open') };
+    }
+  });
+
+  return {
+    answerCaptureRequests() {
+      shell.capture.setRequestHandler(async (frameAddress) => {
+        try {
+          return await grantChosenSource(frameAddress);
+        } catch (error) {
+          console.error('❌ [SCREEN-SHARE] Could not resolve the source:', error);
+          return null;
+        }
+      });
+    },
+  };
+}
+
+/** Microphone, camera, notices and screen capture, and those only for the application's own pages. */
+export function installPermissionRules(shell: DesktopShell): void {
+  const isGranted = (permission: string, pageAddress: string | null) =>
+    GRANTED_PERMISSIONS.includes(permission) && isAppPage(shell, pageAddress);
+
+  shell.permissions.setCheckRule(isGranted);
+  shell.permissions.setRequestRule((permission, pageAddress) => {
+    const granted = isGranted(permission, pageAddress);
+    console.log(
+      `${granted ? '✅' : '❌'} [PERMISSIONS] ${permission}: ${granted ? 'concedido' : 'denegado'}`,
+    );
+    return granted;
+  });
+}
+
+function readSources(shell: DesktopShell): Promise<CaptureSource[]> {
+  return shell.capture.sources({ width: 320, height: 200, icons: true });
+}
+
+function toScreenSource({ id, name, thumbnail, appIcon }: CaptureSource): ScreenSource {
+  return {
+    id,
+    name,
+    kind: id.startsWith('screen:') ? 'screen' : 'window',
+    thumbnail,
+    ...(appIcon && { appIcon }),
+  };
+}
