@@ -239,6 +239,8 @@ export interface NoticeOptions {
   silent: boolean;
   /** Path of a picture file. */
   icon?: string;
+  /** What a click does, in words: some Linux desktops show it as a button. */
+  openLabel?: string;
 }
 
 export interface Notice {
