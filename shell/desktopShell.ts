@@ -69,7 +69,7 @@ export interface AppControl {
   setAppIdentity(identity: string): void;
   removeMenu(): void;
   /** An audio file takes the place of the microphone, and media is granted without a prompt. */
-  useFakeMicrophone(audioFile: string): void;
+  setFakeMicrophone(audioFile: string): void;
   /** Where the application starts when the person logs in (macOS and Windows). */
   readonly loginItem: LoginItem;
 }

@@ -297,7 +297,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
       onOpenUrl: (listener) => computerEvents.on('open-url', listener),
       setAppIdentity: (identity) => note('app.setAppIdentity', identity),
       removeMenu: () => note('app.removeMenu'),
-      useFakeMicrophone: (audioFile) => note('app.useFakeMicrophone', audioFile),
+      setFakeMicrophone: (audioFile) => note('app.setFakeMicrophone', audioFile),
       loginItem: {
         read: () => computer.loginItem,
         write(settings) {
