@@ -1,0 +1,225 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { AUTHORIZATION_PATH, IDENTITY_CLIENT_ID, TOKEN_PATH } from './identityProvider';
+import { next, startTestService, type TestService } from './testing';
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+
+const consents = { accept_terms: true, accept_privacy: true };
+const register = (email: string, more: object = consents) =>
+  service.request('POST', '/api/auth/register', {
+    body: { email, password: 'Segura-1234', deviceId: 'd1', ...more },
+  });
+
+describe('signing up and in', () => {
+  it('leads from the consents to a complete account that outlives a restart', async () => {
+    const refused = await register('ana@example.org', { accept_terms: true });
+    expect(refused).toMatchObject({
+      status: 400,
+      body: { error: 'CONSENT_REQUIRED', missing: ['privacy'] },
+    });
+
+    const { body } = await register('ana@example.org');
+    expect(body.user).toMatchObject({ email: 'ana@example.org', needs: { username: true } });
+    const named = await service.request('POST', '/api/auth/username', {
+      token: body.token,
+      body: { username: 'ana' },
+    });
+    const profile = { preferred_language: 'fr', voice_gender: 'female', display_name: 'Ana' };
+    await service.request('PATCH', '/api/users/profile', {
+      token: named.body.token,
+      body: profile,
+    });
+
+    await service.restart();
+    const login = await service.request('POST', '/api/auth/login', {
+      body: { email: 'ANA@example.org', password: 'Segura-1234', deviceId: 'd2' },
+    });
+    expect(login.body.user).toMatchObject({
+      ...profile,
+      username: 'ana',
+      is_verified: true,
+      needs: { email_verification: false, username: false },
+    });
+    const validated = await service.request('POST', '/api/auth/validate-token', {
+      token: named.body.token,
+      body: {},
+    });
+    expect(validated.body.user).toEqual(login.body.user);
+  });
+
+  it.each([
+    ['an address without a domain', 'ana', 'INVALID_EMAIL'],
+    ['a domain that takes no mail', 'ana@nowhere.invalid', 'BAD_EMAIL_DOMAIN'],
+    ['an address that has an account', 'taken@example.org', 'EMAIL_TAKEN'],
+  ])('refuses %s', async (_what, email, error) => {
+    await register('taken@example.org');
+    expect((await register(email)).body.error).toBe(error);
+  });
+
+  it('gives a name to one account only', async () => {
+    const first = await service.signUp('berta');
+    const { body } = await register('other@example.org');
+    const free = () => service.request('GET', '/api/auth/check-username/Berta');
+    expect((await free()).body).toEqual({ available: false });
+    const taken = await service.request('POST', '/api/auth/username', {
+      token: body.token,
+      body: { username: 'BERTA' },
+    });
+    expect(taken).toMatchObject({ status: 409, body: { error: 'USERNAME_TAKEN' } });
+    await service.request('POST', '/api/auth/username', {
+      token: first.token,
+      body: { username: 'berta2' },
+    });
+    expect((await free()).body).toEqual({ available: true });
+  });
+
+  it('slows down whoever tries passwords', async () => {
+    const user = await service.signUp('carla');
+    const login = (password: string) =>
+      service.request('POST', '/api/auth/login', { body: { email: user.email, password } });
+    const answers = [];
+    for (let attempt = 0; attempt < 10; attempt++) answers.push((await login('wrong')).status);
+    expect(new Set(answers)).toEqual(new Set([401]));
+    const slowed = await login(user.password);
+    expect(slowed.status).toBe(429);
+    expect(slowed.body.retry_after).toBeGreaterThan(0);
+  });
+});
+
+describe('sessions', () => {
+  it('closes the oldest device when a fifth one signs in, and its connections with it', async () => {
+    const user = await service.signUp('diana');
+    const socket = service.connect('/', user.token);
+    await next(socket, 'connect');
+    const disconnected = next(socket, 'disconnect');
+    const login = (deviceId: string) =>
+      service.request('POST', '/api/auth/login', {
+        body: { email: user.email, password: user.password, deviceId, deviceName: deviceId },
+      });
+    for (const device of ['d2', 'd3', 'd4', 'd4']) {
+      expect((await login(device)).body.closed_sessions).toEqual([]);
+    }
+    expect((await login('d5')).body.closed_sessions).toEqual([{ device_name: null }]);
+    await disconnected;
+    const refused = await service.request('GET', '/api/users/me', { token: user.token });
+    expect(refused).toMatchObject({ status: 401, body: { error: 'SESSION_INVALID' } });
+  });
+
+  it('tells each kind of refused token apart, on both sockets and over REST', async () => {
+    const shortLived = await startTestService({ tokenLifetimeSeconds: -1 });
+    const expired = (
+      await shortLived.request('POST', '/api/auth/register', {
+        body: { email: 'a@example.org', password: 'Segura-1234', ...consents },
+      })
+    ).body.token;
+    const user = await service.signUp('elena');
+    await service.request('POST', '/api/auth/logout', { token: user.token, body: {} });
+    const [header, , signature] = user.token.split('.');
+    const forged = `${header}.${btoa('{"userId":"x","exp":9999999999}')}.${signature}`;
+
+    for (const [where, token, reason] of [
+      [shortLived, expired, 'TOKEN_EXPIRED'],
+      [service, user.token, 'SESSION_INVALID'],
+      [service, forged, 'INVALID_TOKEN'],
+      [service, expired, 'INVALID_TOKEN'],
+      [service, 'opaque', 'INVALID_TOKEN'],
+    ] as const) {
+      const answer = await where.request('GET', '/api/users/me', { token });
+      expect(answer).toMatchObject({ status: 401, body: { error: reason } });
+      for (const namespace of ['/', '/messaging'] as const) {
+        const failure = await next(where.connect(namespace, token), 'connect_error');
+        expect(failure.message).toBe(reason);
+      }
+    }
+    await shortLived.stop();
+  });
+});
+
+it('confirms an address by itself after a while, and takes a better one meanwhile', async () => {
+  const slow = await startTestService({ confirmEmailAfterMs: 60_000 });
+  const { token } = await slow.signUp('flora');
+  const resend = (email?: string) =>
+    slow.request('POST', '/api/auth/resend-verification', { token, body: { email } });
+  const isVerified = async () =>
+    (await slow.request('POST', '/api/auth/validate-token', { token })).body.user.is_verified;
+  expect(await isVerified()).toBe(false);
+  await slow.signUp('gloria');
+  expect((await resend('gloria@example.org')).body.error).toBe('EMAIL_TAKEN');
+  expect((await resend('flora2@example.org')).body.already_verified).toBeUndefined();
+  await slow.stop();
+
+  const user = await service.signUp('helga');
+  expect(
+    (await service.request('POST', '/api/auth/resend-verification', { token: user.token })).body,
+  ).toEqual({ already_verified: true });
+});
+
+describe('signing in with the identity provider', () => {
+  const redirectUri = 'http://127.0.0.1:4567';
+  const verifier = randomBytes(64).toString('base64url');
+
+  async function authorize(form: Record<string, string>, changes: Record<string, string> = {}) {
+    const query = new URLSearchParams({
+      client_id: IDENTITY_CLIENT_ID,
+      redirect_uri: redirectUri,
+      response_type: 'code',
+      code_challenge: createHash('sha256').update(verifier).digest('base64url'),
+      code_challenge_method: 'S256',
+      state: 's1',
+      ...changes,
+    });
+    return service.request('POST', `${AUTHORIZATION_PATH}?${query}`, {
+      body: new URLSearchParams(form),
+    });
+  }
+  const exchange = (code: string | null, codeVerifier: string) =>
+    service.request('POST', TOKEN_PATH, {
+      body: new URLSearchParams({
+        client_id: IDENTITY_CLIENT_ID,
+        code: code ?? '',
+        code_verifier: codeVerifier,
+        grant_type: 'authorization_code',
+        redirect_uri: redirectUri,
+      }),
+    });
+  const comeBack = async (form: Record<string, string>) =>
+    new URL((await authorize(form)).headers.get('location') ?? '').searchParams;
+
+  it('makes an account once its consents are given, and finds it again', async () => {
+    const back = await comeBack({ email: 'iris@example.org', name: 'Iris', answer: 'continue' });
+    expect(back.get('state')).toBe('s1');
+    const { body } = await exchange(back.get('code'), verifier);
+    const enter = (more: object) =>
+      service.request('POST', '/api/auth/google', {
+        body: { id_token: body.id_token, lang: 'de', deviceId: 'd1', ...more },
+      });
+    expect((await enter({})).body).toMatchObject({
+      error: 'CONSENT_REQUIRED',
+      missing: ['terms', 'privacy'],
+    });
+    expect((await enter(consents)).body.created).toBe(true);
+    const again = await enter({});
+    expect(again.body.created).toBe(false);
+    const me = await service.request('GET', '/api/users/me', { token: again.body.token });
+    expect(me.body.user).toMatchObject({ display_name: 'Iris', preferred_language: 'de' });
+  });
+
+  it('exchanges a code once, and only for who asked for it', async () => {
+    const form = { email: 'iris@example.org', answer: 'continue' };
+    const code = (await comeBack(form)).get('code');
+    expect((await exchange(code, 'another verifier')).status).toBe(400);
+    expect((await exchange(code, verifier)).body.error).toBe('invalid_grant');
+    expect((await comeBack({ answer: 'cancel' })).get('error')).toBe('access_denied');
+    const elsewhere = await authorize(form, { redirect_uri: 'https://example.org' });
+    expect(elsewhere.status).toBe(400);
+    const forged = await service.request('POST', '/api/auth/google', {
+      body: { id_token: 'a.b.c' },
+    });
+    expect(forged.body.error).toBe('BAD_GOOGLE_TOKEN');
+  });
+});

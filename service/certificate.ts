@@ -1,0 +1,115 @@
+import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto';
+import {
+  chmodSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+
+/** What others need in order to trust the local service, and nothing but it. */
+export interface TrustedCertificate {
+  /** PEM, for Node.js (`ca`). */
+  certificate: string;
+  /** Base64 of the SHA-256 of the public key, for the engine's `--ignore-certificate-errors-spki-list`. */
+  publicKeyHash: string;
+}
+
+/** Certificate and private key lie in one file, so that nobody ever finds one without the other. */
+const CERTIFICATE_FILE = join('.local', 'service.pem');
+
+/** The certificate of this checkout's service, or null before the service's first start. */
+export function readCertificate(checkout: string): TrustedCertificate | null {
+  const path = join(checkout, CERTIFICATE_FILE);
+  if (!existsSync(path)) return null;
+  const { publicKey, raw } = new X509Certificate(readFileSync(path));
+  const keyBytes = publicKey.export({ type: 'spki', format: 'der' });
+  return {
+    certificate: toPem('CERTIFICATE', raw),
+    publicKeyHash: createHash('sha256').update(keyBytes).digest('base64'),
+  };
+}
+
+/** Makes the certificate at the first start; answers the PEM text that holds it and its key. */
+export function ensureCertificate(checkout: string): string {
+  const path = join(checkout, CERTIFICATE_FILE);
+  if (!existsSync(path)) {
+    mkdirSync(join(checkout, '.local'), { recursive: true });
+    const draft = `${path}.${process.pid}`;
+    writeFileSync(draft, makeCertificate(), { mode: 0o600 });
+    try {
+      // Services that start at the same moment must agree on one certificate: the first link wins.
+      linkSync(draft, path);
+    } catch (failure) {
+      if ((failure as NodeJS.ErrnoException).code !== 'EEXIST') throw failure;
+    } finally {
+      rmSync(draft, { force: true });
+    }
+  }
+  chmodSync(path, 0o600);
+  return readFileSync(path, 'utf8');
+}
+
+const OBJECT_IDS = {
+  ecdsaWithSha256: '2a8648ce3d040302',
+  commonName: '550403',
+  subjectAltName: '551d11',
+};
+
+function makeCertificate(): string {
+  const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+  const algorithm = sequence(objectId(OBJECT_IDS.ecdsaWithSha256));
+  const name = sequence(
+    der(
+      0x31,
+      sequence(objectId(OBJECT_IDS.commonName), der(0x0c, Buffer.from('Tavio local service'))),
+    ),
+  );
+  const hosts = sequence(
+    der(0x82, Buffer.from('localhost')),
+    der(0x87, Buffer.from([127, 0, 0, 1])),
+  );
+  const content = sequence(
+    der(0xa0, der(0x02, Buffer.from([2]))), // version 3
+    der(0x02, Buffer.from([1]), randomBytes(15)),
+    algorithm,
+    name,
+    sequence(der(0x17, Buffer.from('200101000000Z')), der(0x17, Buffer.from('491231235959Z'))),
+    name,
+    publicKey.export({ type: 'spki', format: 'der' }),
+    der(0xa3, sequence(sequence(objectId(OBJECT_IDS.subjectAltName), der(0x04, hosts)))),
+  );
+  const signature = sign('sha256', content, privateKey);
+  const certificate = sequence(content, algorithm, der(0x03, Buffer.from([0]), signature));
+  return (
+    toPem('CERTIFICATE', certificate) +
+    privateKey.export({ type: 'pkcs8', format: 'pem' }).toString()
+  );
+}
+
+/** One value of the DER encoding, in which certificates are written. */
+function der(tag: number, ...contents: Uint8Array[]): Buffer {
+  const content = Buffer.concat(contents);
+  const size = content.length;
+  const length =
+    size < 0x80 ? [size] : size < 0x100 ? [0x81, size] : [0x82, size >> 8, size & 0xff];
+  return Buffer.concat([Buffer.from([tag, ...length]), content]);
+}
+
+function sequence(...contents: Uint8Array[]): Buffer {
+  return der(0x30, ...contents);
+}
+
+function objectId(hex: string): Buffer {
+  return der(0x06, Buffer.from(hex, 'hex'));
+}
+
+function toPem(label: string, bytes: Uint8Array): string {
+  const lines = Buffer.from(bytes)
+    .toString('base64')
+    .match(/.{1,64}/g);
+  return `-----BEGIN ${label}-----\n${lines?.join('\n')}\n-----END ${label}-----\n`;
+}

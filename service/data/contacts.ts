@@ -1,0 +1,88 @@
+import { randomUUID } from 'node:crypto';
+import type { DataFile } from './dataFile';
+import type { User } from './users';
+
+export const CONTACT_TABLES = `
+  CREATE TABLE IF NOT EXISTS contacts (
+    id TEXT PRIMARY KEY,
+    owner_id TEXT NOT NULL,
+    user_id TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    UNIQUE (owner_id, user_id)
+  );
+  CREATE INDEX IF NOT EXISTS contacts_by_user ON contacts (user_id);
+  CREATE TABLE IF NOT EXISTS blocks (
+    blocker_id TEXT NOT NULL,
+    blocked_id TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    PRIMARY KEY (blocker_id, blocked_id)
+  ) WITHOUT ROWID;
+`;
+
+/** A person in someone's list, with the list entry's own id and time. */
+export type ContactEntry = User & { entry_id: string; added_at: number };
+export type BlockEntry = User & { blocked_at: number };
+
+export type Contacts = ReturnType<typeof createContacts>;
+
+export function createContacts({ database }: DataFile) {
+  const of = database.prepare<[string], ContactEntry>(
+    `SELECT users.*, contacts.id AS entry_id, contacts.created_at AS added_at
+     FROM contacts JOIN users ON users.id = contacts.user_id
+     WHERE owner_id = ? ORDER BY contacts.created_at, contacts.rowid`,
+  );
+  const has = database
+    .prepare<[string, string], number>('SELECT 1 FROM contacts WHERE owner_id = ? AND user_id = ?')
+    .pluck();
+  const add = database.prepare(
+    'INSERT INTO contacts (id, owner_id, user_id, created_at) VALUES (?, ?, ?, ?)',
+  );
+  const remove = database.prepare('DELETE FROM contacts WHERE id = ? AND owner_id = ?');
+  const block = database.prepare(
+    'INSERT OR IGNORE INTO blocks (blocker_id, blocked_id, created_at) VALUES (?, ?, ?)',
+  );
+  const unblock = database.prepare('DELETE FROM blocks WHERE blocker_id = ? AND blocked_id = ?');
+  const isBlocked = database
+    .prepare<[string, string], number>(
+      'SELECT 1 FROM blocks WHERE blocker_id = ? AND blocked_id = ?',
+    )
+    .pluck();
+  const blocked = database.prepare<[string, number, number], BlockEntry>(
+    `SELECT users.*, blocks.created_at AS blocked_at
+     FROM blocks JOIN users ON users.id = blocked_id
+     WHERE blocker_id = ? ORDER BY blocks.created_at DESC, blocked_id LIMIT ? OFFSET ?`,
+  );
+  const countBlocked = database
+    .prepare<[string], number>('SELECT COUNT(*) FROM blocks WHERE blocker_id = ?')
+    .pluck();
+  const acquaintances = database
+    .prepare<{ id: string }, string>(
+      `SELECT owner_id FROM contacts WHERE user_id = @id
+       UNION SELECT user_id FROM contacts WHERE owner_id = @id`,
+    )
+    .pluck();
+  return {
+    /** Everybody who may know this person, and so hears of their presence and profile. */
+    acquaintances: (userId: string) => acquaintances.all({ id: userId }),
+    of: (ownerId: string) => of.all(ownerId),
+    has: (ownerId: string, userId: string) => has.get(ownerId, userId) !== undefined,
+    add(ownerId: string, userId: string): string {
+      const id = randomUUID();
+      add.run(id, ownerId, userId, Date.now());
+      return id;
+    },
+    remove: (entryId: string, ownerId: string) => remove.run(entryId, ownerId).changes > 0,
+    block(blockerId: string, blockedId: string): void {
+      block.run(blockerId, blockedId, Date.now());
+    },
+    unblock(blockerId: string, blockedId: string): void {
+      unblock.run(blockerId, blockedId);
+    },
+    isBlocked: (blockerId: string, blockedId: string) =>
+      isBlocked.get(blockerId, blockedId) !== undefined,
+    blocked: (blockerId: string, limit: number, offset: number) => ({
+      entries: blocked.all(blockerId, limit, offset),
+      total: countBlocked.get(blockerId) as number,
+    }),
+  };
+}

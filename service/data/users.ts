@@ -1,0 +1,108 @@
+import { randomUUID } from 'node:crypto';
+import type { DataFile } from './dataFile';
+
+export const USER_TABLES = `
+  CREATE TABLE IF NOT EXISTS users (
+    id TEXT PRIMARY KEY,
+    email TEXT UNIQUE COLLATE NOCASE,
+    username TEXT UNIQUE COLLATE NOCASE,
+    display_name TEXT,
+    password_hash TEXT,
+    google_subject TEXT UNIQUE,
+    picture_id TEXT,
+    preferred_language TEXT,
+    voice_gender TEXT,
+    email_confirmed_at INTEGER,
+    is_hidden INTEGER NOT NULL DEFAULT 0,
+    plays_itself INTEGER NOT NULL DEFAULT 0,
+    last_seen_at INTEGER,
+    deletion_asked_at INTEGER,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL
+  );
+`;
+
+export interface User {
+  id: string;
+  email: string | null;
+  /** Chosen after the sign-up; until then nobody finds the account. */
+  username: string | null;
+  display_name: string | null;
+  password_hash: string | null;
+  google_subject: string | null;
+  picture_id: string | null;
+  preferred_language: string | null;
+  voice_gender: string | null;
+  /** Lies in the future while the address still waits for its confirmation. */
+  email_confirmed_at: number | null;
+  is_hidden: number;
+  /** A person of the sample world, whom the service plays. */
+  plays_itself: number;
+  last_seen_at: number | null;
+  deletion_asked_at: number | null;
+  created_at: number;
+  updated_at: number;
+}
+
+type UserChanges = Partial<Omit<User, 'id' | 'created_at' | 'updated_at'>>;
+
+export type Users = ReturnType<typeof createUsers>;
+
+export function createUsers({ database }: DataFile) {
+  const byId = database.prepare<[string], User>('SELECT * FROM users WHERE id = ?');
+  const byEmail = database.prepare<[string], User>('SELECT * FROM users WHERE email = ?');
+  const byUsername = database.prepare<[string], User>('SELECT * FROM users WHERE username = ?');
+  const byGoogleSubject = database.prepare<[string], User>(
+    'SELECT * FROM users WHERE google_subject = ?',
+  );
+  const played = database.prepare<[], User>('SELECT * FROM users WHERE plays_itself = 1');
+  const found = `
+    FROM users
+    WHERE username IS NOT NULL AND id <> @viewer
+      AND (username LIKE @pattern ESCAPE '\\' OR display_name LIKE @pattern ESCAPE '\\')
+      AND (
+        is_hidden = 0 OR username = @query
+        OR EXISTS (SELECT 1 FROM contacts WHERE owner_id = @viewer AND user_id = users.id)
+      )`;
+  const search = database.prepare<[object], User>(
+    `SELECT * ${found} ORDER BY username LIMIT @limit OFFSET @offset`,
+  );
+  const countFound = database.prepare<[object], number>(`SELECT COUNT(*) ${found}`).pluck();
+
+  function update(id: string, changes: UserChanges): void {
+    const fields = { ...changes, updated_at: Date.now() };
+    const assignments = Object.keys(fields).map((name) => `${name} = @${name}`);
+    database
+      .prepare(`UPDATE users SET ${assignments.join(', ')} WHERE id = @id`)
+      .run({ ...fields, id });
+  }
+
+  return {
+    byId: (id: string) => byId.get(id),
+    byEmail: (email: string) => byEmail.get(email),
+    byUsername: (username: string) => byUsername.get(username),
+    byGoogleSubject: (subject: string) => byGoogleSubject.get(subject),
+    played: () => played.all(),
+    update,
+
+    add(fields: UserChanges): User {
+      const id = randomUUID();
+      const now = Date.now();
+      database
+        .prepare('INSERT INTO users (id, created_at, updated_at) VALUES (?, ?, ?)')
+        .run(id, now, now);
+      update(id, fields);
+      return byId.get(id) as User;
+    },
+
+    /** People who hide are found only by their exact name, or by those who already have them. */
+    search(viewer: string, query: string, limit: number, offset: number) {
+      const pattern = `%${query.replace(/[\\%_]/g, '\\$&')}%`;
+      const terms = { viewer, query, pattern };
+      return {
+        users: search.all({ ...terms, limit, offset }),
+        total: countFound.get(terms) as number,
+      };
+    },
+  };
+}

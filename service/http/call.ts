@@ -1,0 +1,63 @@
+import type { IncomingMessage } from 'node:http';
+
+/** One REST call, as its handler sees it. */
+export interface Call {
+  /** The named pieces of the path, decoded. */
+  params: Record<string, string>;
+  query: URLSearchParams;
+  headers: IncomingMessage['headers'];
+  address: string;
+  /** The body's fields; a body that is no JSON object, or none at all, has none. */
+  readJson(): Promise<Record<string, unknown>>;
+  readForm(): Promise<FormData>;
+}
+
+/** Chat videos reach 50 MiB, and the form around them adds a little. */
+const MAX_BODY_BYTES = 64 * 1024 * 1024;
+
+export class BodyTooLarge extends Error {}
+
+export function createCall(request: IncomingMessage, url: URL, params: Call['params']): Call {
+  return {
+    params,
+    query: url.searchParams,
+    headers: request.headers,
+    address: request.socket.remoteAddress ?? '',
+
+    async readJson() {
+      const text = (await readBody(request)).toString('utf8');
+      try {
+        const value: unknown = JSON.parse(text);
+        return isRecord(value) ? value : {};
+      } catch {
+        return {};
+      }
+    },
+
+    async readForm() {
+      const content = await readBody(request);
+      const type = request.headers['content-type'] ?? '';
+      return new Response(content, { headers: { 'Content-Type': type } }).formData();
+    },
+  };
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** The text without the blanks around it, or an empty text for any other value. */
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : '';
+}
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size > MAX_BODY_BYTES) throw new BodyTooLarge();
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}

@@ -1,0 +1,4 @@
+export { type Answer, bytes, ok, refuse } from './answers';
+export { type Call, isRecord, textOf } from './call';
+export { createRouter, type Router, type SignedInCall } from './router';
+export { createHttpServer } from './server';

@@ -1,0 +1,83 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer, type Server } from 'node:https';
+import type { TokenCheck } from '../tokens';
+import { type Answer, refuse } from './answers';
+import { BodyTooLarge, createCall } from './call';
+import type { Router } from './router';
+
+interface Needs {
+  /** PEM text of the certificate and its key. */
+  certificate: string;
+  router: Router;
+  checkToken(token: string): TokenCheck;
+}
+
+export function createHttpServer({ certificate, router, checkToken }: Needs): Server {
+  return createServer({ key: certificate, cert: certificate }, async (request, response) => {
+    allowPages(request, response);
+    if (request.method === 'OPTIONS') {
+      response.writeHead(204).end();
+      return;
+    }
+    let answer: Answer;
+    try {
+      answer = await answerCall(request);
+    } catch (failure) {
+      if (failure instanceof BodyTooLarge) answer = refuse(413, 'FILE_TOO_LARGE');
+      else {
+        console.error(`[service] ${request.method} ${request.url?.split('?')[0]} failed:`, failure);
+        answer = refuse(500, 'SERVER_ERROR');
+      }
+    }
+    send(response, answer, request.method === 'HEAD');
+  });
+
+  async function answerCall(request: IncomingMessage): Promise<Answer> {
+    const url = new URL(request.url ?? '/', 'https://service');
+    const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
+    const found = router.find(method, url.pathname);
+    if (!found) return refuse(404, 'NOT_FOUND');
+    const { route } = found;
+    const call = createCall(request, url, decode(found.params));
+    if (route.open) return route.handle(call);
+    const check = checkToken(request.headers.authorization?.replace(/^Bearer /i, '') ?? '');
+    if (!check.ok) return refuse(401, check.reason);
+    return route.handle({ ...call, user: check.user, session: check.session });
+  }
+}
+
+/** The pages live on an origin of their own, so the browser asks for leave before every call. */
+function allowPages(request: IncomingMessage, response: ServerResponse): void {
+  const { origin } = request.headers;
+  if (!origin) return;
+  response.setHeader('Access-Control-Allow-Origin', origin);
+  response.setHeader('Vary', 'Origin');
+  response.setHeader('Access-Control-Allow-Credentials', 'true');
+  response.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE');
+  response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type, X-Offset');
+  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Content-Length');
+  response.setHeader('Access-Control-Max-Age', '600');
+}
+
+function decode(params: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(params).map(([name, value]) => {
+      try {
+        return [name, decodeURIComponent(value)];
+      } catch {
+        return [name, value];
+      }
+    }),
+  );
+}
+
+function send(response: ServerResponse, answer: Answer, headOnly: boolean): void {
+  const content = answer.bytes ?? Buffer.from(JSON.stringify(answer.body ?? {}));
+  response.writeHead(answer.status, {
+    'Content-Type': 'application/json; charset=utf-8',
+    'Content-Length': content.length,
+    'Cache-Control': 'no-store',
+    ...answer.headers,
+  });
+  response.end(headOnly ? undefined : content);
+}

@@ -1,0 +1,19 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+
+const derive = promisify<string, Buffer, number, Buffer>(scrypt);
+const HASH_BYTES = 32;
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  const hash = await derive(password, salt, HASH_BYTES);
+  return `${salt.toString('base64')}:${hash.toString('base64')}`;
+}
+
+/** Takes as long for an account without a password, so that the time tells nobody who has one. */
+export async function isPassword(password: string, stored: string | null): Promise<boolean> {
+  const [salt = '', hash = ''] = (stored ?? ':').split(':');
+  const given = await derive(password, Buffer.from(salt, 'base64'), HASH_BYTES);
+  const expected = Buffer.from(hash, 'base64');
+  return expected.length === HASH_BYTES && timingSafeEqual(given, expected);
+}

@@ -1,0 +1,34 @@
+import type { Users } from '../data/users';
+import { isRecord } from '../http';
+import type { PresenceBook } from './presence';
+import type { ServiceSocket, Sockets } from './sockets';
+
+interface Needs {
+  users: Users;
+  presence: PresenceBook;
+  /** Who of the people that this one knows is there. */
+  onlineFor(userId: string): { id: string; active: boolean }[];
+}
+
+export function serveCallsSocket({ calls }: Sockets, { users, presence, onlineFor }: Needs): void {
+  calls.on('connection', (socket: ServiceSocket) => {
+    const { userId } = socket.data;
+    socket.on('disconnect', () => presence.leave(userId, socket.id));
+
+    socket.on('user_status_update', (update: unknown) => {
+      if (!isRecord(update) || typeof update.isOnline !== 'boolean') return;
+      const active = typeof update.active === 'boolean' ? update.active : undefined;
+      presence.announce(userId, socket.id, { isOnline: update.isOnline, active });
+    });
+
+    socket.on('get_online_users', () => {
+      const list = onlineFor(userId).map(({ id, active }) => ({
+        id,
+        user_id: id,
+        username: users.byId(id)?.username ?? '',
+        active,
+      }));
+      socket.emit('online_users_list', { users: list });
+    });
+  });
+}

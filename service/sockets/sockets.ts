@@ -1,0 +1,131 @@
+import type { Server as HttpsServer } from 'node:https';
+import { type Namespace, Server, type Socket } from 'socket.io';
+import type { Tokens } from '../tokens';
+
+/** What is known of a connection once its token was checked. */
+export interface Connected {
+  userId: string;
+  sessionId: string;
+}
+
+export type ServiceSocket = Socket & { data: Connected };
+
+/** Tells connected people what happened. Whoever is away learns it from the next sync. */
+export interface Events {
+  calls(userIds: string[], event: string, payload: unknown): void;
+  /** `exceptSession` leaves out the device on which the change was made. */
+  messaging(userIds: string[], event: string, payload: unknown, exceptSession?: string): void;
+  /** Ends every connection of a session that was closed. */
+  disconnect(sessionId: string): void;
+}
+
+/** Tells the pages to come back by themselves after a while. */
+export interface DrainNotice {
+  code: 'CALL_SERVICE_DRAINING';
+  retry_after_ms: number;
+  reason?: string;
+}
+
+const MAX_EVENT_BYTES = 8 * 1024 * 1024;
+const RECOVERY_WINDOW_MS = 2 * 60_000;
+
+interface Needs {
+  server: HttpsServer;
+  tokens: Tokens;
+  /** Whether the messaging socket resumes its state after a short break. */
+  recovery: boolean;
+}
+
+export type Sockets = ReturnType<typeof createSockets>;
+
+export function createSockets({ server, tokens, recovery }: Needs) {
+  const io = new Server(server, {
+    cors: { origin: true, credentials: true },
+    maxHttpBufferSize: MAX_EVENT_BYTES,
+    connectionStateRecovery: recovery
+      ? { maxDisconnectionDuration: RECOVERY_WINDOW_MS, skipMiddlewares: false }
+      : undefined,
+  });
+  const calls = io.of('/');
+  const messaging = io.of('/messaging');
+  let draining: DrainNotice | null = null;
+
+  calls.use((_socket, next) => {
+    next(draining ? Object.assign(new Error(draining.code), { data: draining }) : undefined);
+  });
+  for (const namespace of [calls, messaging]) {
+    namespace.use((socket, next) => {
+      const refusal = authenticate(socket, tokens);
+      next(refusal ? new Error(refusal) : undefined);
+    });
+    namespace.on('connection', (socket: ServiceSocket) => {
+      socket.join([userRoom(socket.data.userId), sessionRoom(socket.data.sessionId)]);
+    });
+  }
+  // A call that rang minutes ago must not ring again: only the messaging socket resumes.
+  restrictRecovery(calls, () => false);
+  restrictRecovery(messaging, (connected) => tokens.isOpen(connected.sessionId));
+
+  const events: Events = {
+    calls: (userIds, event, payload) => emit(calls, userIds, event, payload),
+    messaging: (userIds, event, payload, exceptSession) =>
+      emit(messaging, userIds, event, payload, exceptSession),
+    disconnect(sessionId) {
+      for (const namespace of [calls, messaging]) {
+        namespace.in(sessionRoom(sessionId)).disconnectSockets(true);
+      }
+    },
+  };
+
+  return {
+    calls,
+    messaging,
+    events,
+
+    /** Sends everybody away from the calls socket; null lets them in again. */
+    drain(notice: Omit<DrainNotice, 'code'> | null): void {
+      draining = notice && { code: 'CALL_SERVICE_DRAINING', ...notice };
+      if (draining) calls.emit('server_draining', draining);
+    },
+
+    /** Ends every connection, and the HTTPS server with them. */
+    close: () => io.close(),
+  };
+}
+
+function authenticate(socket: Socket, tokens: Tokens): string | null {
+  const header = socket.handshake.headers.authorization?.replace(/^Bearer /i, '');
+  const check = tokens.check(String(socket.handshake.auth.token ?? header ?? ''));
+  if (!check.ok) return check.reason;
+  const connected: Connected = { userId: check.user.id, sessionId: check.session.id };
+  // A resumed connection brings the state of its former token: it must be the same person's.
+  if (socket.recovered && socket.data.userId !== connected.userId) return 'SESSION_INVALID';
+  socket.data = connected;
+  return null;
+}
+
+function restrictRecovery(namespace: Namespace, mayResume: (former: Connected) => boolean): void {
+  const { adapter } = namespace;
+  const restore = adapter.restoreSession.bind(adapter);
+  adapter.restoreSession = async (privateId, offset) => {
+    const state = await restore(privateId, offset);
+    // Socket.IO takes null for "start afresh", which its types leave out.
+    return state && mayResume(state.data as Connected) ? state : (null as never);
+  };
+}
+
+function emit(
+  namespace: Namespace,
+  userIds: string[],
+  event: string,
+  payload: unknown,
+  exceptSession?: string,
+): void {
+  // Without a room Socket.IO would tell everybody.
+  if (userIds.length === 0) return;
+  const receivers = namespace.to(userIds.map(userRoom));
+  (exceptSession ? receivers.except(sessionRoom(exceptSession)) : receivers).emit(event, payload);
+}
+
+const userRoom = (userId: string) => `user:${userId}`;
+const sessionRoom = (sessionId: string) => `session:${sessionId}`;

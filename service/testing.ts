@@ -1,0 +1,139 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { io, type Socket } from 'socket.io-client';
+import { Agent, fetch } from 'undici';
+import { readCertificate } from './certificate';
+import { type ServiceOptions, startService } from './service';
+
+export type TestServiceOptions = Partial<Omit<ServiceOptions, 'checkout'>>;
+
+export interface TestUser {
+  id: string;
+  username: string;
+  email: string;
+  password: string;
+  token: string;
+}
+
+interface TestRequest {
+  token?: string;
+  body?: unknown;
+  headers?: Record<string, string>;
+}
+
+export interface TestAnswer {
+  status: number;
+  headers: { get(name: string): string | null };
+  // Tests read answers as the pages do, without knowing their types beforehand.
+  // biome-ignore lint/suspicious/noExplicitAny: any JSON value
+  body: any;
+}
+
+export type TestService = Awaited<ReturnType<typeof startTestService>>;
+
+const CHECKOUT = fileURLToPath(new URL('..', import.meta.url));
+const PASSWORD = 'Segura-1234';
+
+/**
+ * Starts the local service on a free port, with a data folder of its own that goes when it stops.
+ * Accounts are confirmed at once and find an empty world, unless the options say otherwise.
+ */
+export async function startTestService(options: TestServiceOptions = {}) {
+  const ownFolder = options.dataFolder ? null : mkdtempSync(join(tmpdir(), 'tavio-service-'));
+  const settings: ServiceOptions = {
+    port: 0,
+    sampleWorld: false,
+    confirmEmailAfterMs: 0,
+    ...options,
+    checkout: CHECKOUT,
+    dataFolder: options.dataFolder ?? ownFolder ?? '',
+  };
+  let service = await startService(settings);
+  const { origin } = service;
+  const certificate = readCertificate(CHECKOUT)?.certificate ?? '';
+  const agent = new Agent({ connect: { ca: certificate } });
+  const connections = new Set<Socket>();
+
+  /** A REST call. A plain value is sent as JSON; forms are sent as what they are. */
+  async function request(
+    method: string,
+    path: string,
+    { token, body, headers }: TestRequest = {},
+  ): Promise<TestAnswer> {
+    const isForm = body instanceof FormData || body instanceof URLSearchParams;
+    const content = new Response(isForm || body === undefined ? body : JSON.stringify(body));
+    const answer = await fetch(origin + path, {
+      method,
+      body: body === undefined ? undefined : await content.arrayBuffer(),
+      redirect: 'manual',
+      dispatcher: agent,
+      headers: {
+        'Content-Type': (isForm && content.headers.get('Content-Type')) || 'application/json',
+        ...(token && { Authorization: `Bearer ${token}` }),
+        ...headers,
+      },
+    });
+    const isJson = answer.headers.get('Content-Type')?.startsWith('application/json');
+    return {
+      status: answer.status,
+      headers: answer.headers,
+      body: isJson ? await answer.json() : Buffer.from(await answer.arrayBuffer()),
+    };
+  }
+
+  return {
+    origin,
+    certificate,
+    request,
+
+    /** An account that has finished its sign-up. */
+    async signUp(username: string, profile: Record<string, string> = {}): Promise<TestUser> {
+      const email = `${username}@example.org`;
+      const consents = { accept_terms: true, accept_privacy: true };
+      const registered = await request('POST', '/api/auth/register', {
+        body: { email, password: PASSWORD, deviceId: `device-${username}`, ...consents },
+      });
+      const { token } = registered.body;
+      await request('POST', '/api/auth/username', { token, body: { username } });
+      await request('PATCH', '/api/users/profile', { token, body: profile });
+      return { id: registered.body.user.id, username, email, password: PASSWORD, token };
+    },
+
+    /** A connection like that of a window; it ends with the service at the latest. */
+    connect(namespace: '/' | '/messaging', token: string): Socket {
+      const socket = io(origin + namespace, {
+        auth: { token },
+        ca: certificate,
+        forceNew: true,
+        reconnectionDelay: 50,
+        reconnectionDelayMax: 200,
+      });
+      connections.add(socket);
+      return socket;
+    },
+
+    drain: (notice: Parameters<typeof service.drain>[0]) => service.drain(notice),
+
+    /** Ends the service for `whileDown` and starts it again with the same data and address. */
+    async restart(whileDown: () => Promise<void> | void = () => {}): Promise<void> {
+      await service.stop();
+      await whileDown();
+      service = await startService({ ...settings, port: Number(new URL(origin).port) });
+    },
+
+    async stop(): Promise<void> {
+      for (const socket of connections) socket.disconnect();
+      await agent.destroy();
+      await service.stop();
+      if (ownFolder) rmSync(ownFolder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** The payload of the next event of this name. */
+// biome-ignore lint/suspicious/noExplicitAny: any JSON value
+export function next(socket: Socket, event: string): Promise<any> {
+  return new Promise((resolve) => socket.once(event, resolve));
+}
