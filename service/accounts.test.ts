@@ -7,7 +7,7 @@ let service: TestService;
 beforeAll(async () => {
   service = await startTestService();
 });
-afterAll(() => service.stop());
+afterAll(() => service.close());
 
 const consents = { accept_terms: true, accept_privacy: true };
 const register = (email: string, more: object = consents) =>
@@ -136,7 +136,7 @@ describe('sessions', () => {
         expect(failure.message).toBe(reason);
       }
     }
-    await shortLived.stop();
+    await shortLived.close();
   });
 });
 
@@ -151,7 +151,7 @@ it('confirms an address by itself after a while, and takes a better one meanwhil
   await slow.signUp('gloria');
   expect((await resend('gloria@example.org')).body.error).toBe('EMAIL_TAKEN');
   expect((await resend('flora2@example.org')).body.already_verified).toBeUndefined();
-  await slow.stop();
+  await slow.close();
 
   const user = await service.signUp('helga');
   expect(

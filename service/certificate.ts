@@ -1,14 +1,7 @@
 import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto';
-import {
-  chmodSync,
-  existsSync,
-  linkSync,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 /** What others need in order to trust the local service, and nothing but it. */
 export interface TrustedCertificate {
@@ -19,13 +12,12 @@ export interface TrustedCertificate {
 }
 
 /** Certificate and private key lie in one file, so that nobody ever finds one without the other. */
-const CERTIFICATE_FILE = join('.local', 'service.pem');
+const CERTIFICATE_FILE = join(findCheckout(), '.local', 'service.pem');
 
 /** The certificate of this checkout's service, or null before the service's first start. */
-export function readCertificate(checkout: string): TrustedCertificate | null {
-  const path = join(checkout, CERTIFICATE_FILE);
-  if (!existsSync(path)) return null;
-  const { publicKey, raw } = new X509Certificate(readFileSync(path));
+export function readCertificate(): TrustedCertificate | null {
+  if (!existsSync(CERTIFICATE_FILE)) return null;
+  const { publicKey, raw } = new X509Certificate(readFileSync(CERTIFICATE_FILE));
   const keyBytes = publicKey.export({ type: 'spki', format: 'der' });
   return {
     certificate: toPem('CERTIFICATE', raw),
@@ -34,23 +26,30 @@ export function readCertificate(checkout: string): TrustedCertificate | null {
 }
 
 /** Makes the certificate at the first start; answers the PEM text that holds it and its key. */
-export function ensureCertificate(checkout: string): string {
-  const path = join(checkout, CERTIFICATE_FILE);
-  if (!existsSync(path)) {
-    mkdirSync(join(checkout, '.local'), { recursive: true });
-    const draft = `${path}.${process.pid}`;
+export function ensureCertificate(): string {
+  if (!existsSync(CERTIFICATE_FILE)) {
+    mkdirSync(dirname(CERTIFICATE_FILE), { recursive: true });
+    const draft = `${CERTIFICATE_FILE}.${process.pid}`;
     writeFileSync(draft, makeCertificate(), { mode: 0o600 });
     try {
       // Services that start at the same moment must agree on one certificate: the first link wins.
-      linkSync(draft, path);
+      linkSync(draft, CERTIFICATE_FILE);
     } catch (failure) {
       if ((failure as NodeJS.ErrnoException).code !== 'EEXIST') throw failure;
     } finally {
       rmSync(draft, { force: true });
     }
   }
-  chmodSync(path, 0o600);
-  return readFileSync(path, 'utf8');
+  return readFileSync(CERTIFICATE_FILE, 'utf8');
+}
+
+/** The nearest folder above with a package: this code also runs from a bundle in the checkout. */
+function findCheckout(): string {
+  let folder = dirname(fileURLToPath(import.meta.url));
+  while (!existsSync(join(folder, 'package.json')) && folder !== dirname(folder)) {
+    folder = dirname(folder);
+  }
+  return folder;
 }
 
 const OBJECT_IDS = {

@@ -1,10 +1,7 @@
 import { resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { startService } from './service';
 
-/** This file lies in a folder of the checkout, as source and as bundle. */
-const CHECKOUT = fileURLToPath(new URL('..', import.meta.url));
 const USAGE = 'npm run service -- --port N --data DIR [--empty]';
 
 const { values } = parseArgs({
@@ -20,14 +17,13 @@ if (!/^\d+$/.test(values.port ?? '') || !values.data) {
 }
 
 const service = await startService({
-  checkout: CHECKOUT,
   port: Number(values.port),
   dataFolder: resolve(values.data),
   sampleWorld: !values.empty,
 });
 for (const signal of ['SIGTERM', 'SIGINT'] as const) {
   process.once(signal, async () => {
-    await service.stop();
+    await service.close();
     process.exit(0);
   });
 }

@@ -12,14 +12,12 @@ import { createPresenceBook, createSockets, serveCallsSocket } from './sockets';
 import { createTokens } from './tokens';
 
 export interface ServiceOptions {
-  /** The checkout whose certificate the service shows. */
-  checkout: string;
   /** Where the data file lies. */
   dataFolder: string;
   /** 0 takes a free one. */
   port: number;
-  /** Whether new accounts find people, a group and a conversation. */
-  sampleWorld: boolean;
+  /** Whether new accounts find people, a group and a conversation; they do unless told otherwise. */
+  sampleWorld?: boolean;
   /** Whether the messaging socket resumes its state after a short break. */
   recovery?: boolean;
   confirmEmailAfterMs?: number;
@@ -44,7 +42,7 @@ export async function startService(options: ServiceOptions) {
   });
   const router = createRouter();
   const server = createHttpServer({
-    certificate: ensureCertificate(options.checkout),
+    certificate: ensureCertificate(),
     router,
     checkToken: tokens.check,
   });
@@ -98,7 +96,7 @@ export async function startService(options: ServiceOptions) {
   return {
     origin,
     drain: sockets.drain,
-    async stop(): Promise<void> {
+    async close(): Promise<void> {
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
       await sockets.close();

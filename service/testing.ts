@@ -1,13 +1,12 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { io, type Socket } from 'socket.io-client';
 import { Agent, fetch } from 'undici';
 import { readCertificate } from './certificate';
 import { type ServiceOptions, startService } from './service';
 
-export type TestServiceOptions = Partial<Omit<ServiceOptions, 'checkout'>>;
+export type TestServiceOptions = Partial<ServiceOptions>;
 
 export interface TestUser {
   id: string;
@@ -33,7 +32,6 @@ export interface TestAnswer {
 
 export type TestService = Awaited<ReturnType<typeof startTestService>>;
 
-const CHECKOUT = fileURLToPath(new URL('..', import.meta.url));
 const PASSWORD = 'Segura-1234';
 
 /**
@@ -47,12 +45,11 @@ export async function startTestService(options: TestServiceOptions = {}) {
     sampleWorld: false,
     confirmEmailAfterMs: 0,
     ...options,
-    checkout: CHECKOUT,
     dataFolder: options.dataFolder ?? ownFolder ?? '',
   };
   let service = await startService(settings);
   const { origin } = service;
-  const certificate = readCertificate(CHECKOUT)?.certificate ?? '';
+  const certificate = readCertificate()?.certificate ?? '';
   const agent = new Agent({ connect: { ca: certificate } });
   const connections = new Set<Socket>();
 
@@ -118,15 +115,15 @@ export async function startTestService(options: TestServiceOptions = {}) {
 
     /** Ends the service for `whileDown` and starts it again with the same data and address. */
     async restart(whileDown: () => Promise<void> | void = () => {}): Promise<void> {
-      await service.stop();
+      await service.close();
       await whileDown();
       service = await startService({ ...settings, port: Number(new URL(origin).port) });
     },
 
-    async stop(): Promise<void> {
+    async close(): Promise<void> {
       for (const socket of connections) socket.disconnect();
       await agent.destroy();
-      await service.stop();
+      await service.close();
       if (ownFolder) rmSync(ownFolder, { recursive: true, force: true });
     },
   };
