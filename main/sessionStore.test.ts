@@ -1,0 +1,159 @@
+import { execFile } from 'node:child_process';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createFakeShell } from '../shell/fakeShell';
+import { registerLocalStorageWipe, registerPersistentStore } from './sessionStore';
+
+let folder: string;
+let path: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tavio-store-'));
+  path = join(folder, 'auth-persistent');
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined);
+  }
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true });
+});
+
+/** The application after a start, with what the disk holds. */
+function start(hasKeyStore = true, userData = folder) {
+  const shell = createFakeShell({ hasKeyStore });
+  shell.computer.paths = { ...shell.computer.paths, userData };
+  registerPersistentStore(shell);
+  const page = shell.windows.create();
+  return {
+    computer: shell.computer,
+    set: (key: string, value: unknown) => shell.ask(page, 'persistent-store:set', key, value),
+    get: (key: string) => shell.ask(page, 'persistent-store:get', key),
+    remove: (key: string) => shell.ask(page, 'persistent-store:delete', key),
+  };
+}
+
+const onDisk = () => JSON.parse(readFileSync(path, 'utf8'));
+const logged = () =>
+  [console.log, console.warn, console.error]
+    .flatMap((level) => vi.mocked(level).mock.calls.flat())
+    .join('\n');
+
+describe('the session store', () => {
+  it('gives back after a restart what was set, and keeps it encrypted', async () => {
+    const values = { token: 'SECRETO', none: null, n: 0, list: [1, { a: '' }], ['__proto__']: 1 };
+    const before = start();
+    for (const [key, value] of Object.entries(values)) {
+      expect(await before.set(key, value)).toEqual({ success: true });
+    }
+    await before.set('gone', 1);
+    expect(await before.remove('gone')).toEqual({ success: true });
+
+    const after = start();
+    for (const [key, data] of Object.entries(values)) {
+      expect(await after.get(key)).toEqual({ success: true, data });
+    }
+    expect(await after.get('gone')).toEqual({ success: true });
+    expect(await after.get('toString')).toEqual({ success: true });
+    expect(await after.get('authState')).toEqual({ success: true, data: null });
+    expect(onDisk().token).toEqual({ __tavio_cifrado: 1, dato: expect.any(String) });
+    expect(readFileSync(path, 'utf8') + logged()).not.toContain('SECRETO');
+  });
+
+  it('stays readable without a key store, for the owner alone, until there is one', async () => {
+    await start(false).set('token', 'SECRETO');
+    expect(onDisk().token).toBe('SECRETO');
+    expect(statSync(path).mode & 0o777).toBe(0o600);
+    expect(logged()).toContain('El sistema no ofrece llavero');
+
+    expect(await start(false).get('token')).toEqual({ success: true, data: 'SECRETO' });
+    expect(onDisk().token).toBe('SECRETO');
+    expect(await start().get('token')).toEqual({ success: true, data: 'SECRETO' });
+    expect(onDisk().token).toEqual({ __tavio_cifrado: 1, dato: expect.any(String) });
+    expect(await start().get('token')).toEqual({ success: true, data: 'SECRETO' });
+    expect(logged()).not.toContain('SECRETO');
+  });
+
+  it('finds no value in what another key encrypted, and takes what only looks encrypted', async () => {
+    const foreign = { __tavio_cifrado: 1, dato: 'AAAA' };
+    const similar = { __tavio_cifrado: 2, dato: 'AAAA' };
+    writeFileSync(path, JSON.stringify({ foreign, similar }));
+    const store = start();
+    expect(await store.get('foreign')).toEqual({ success: true });
+    expect(onDisk().foreign).toEqual(foreign);
+    expect(await store.get('similar')).toEqual({ success: true, data: similar });
+  });
+
+  it('begins anew with a damaged file, without quoting it', async () => {
+    writeFileSync(path, 'SECRETO {');
+    const store = start();
+    expect(await store.get('token')).toEqual({ success: true });
+    expect(await store.set('token', 1)).toEqual({ success: true });
+    expect(await start().get('token')).toEqual({ success: true, data: 1 });
+    expect(logged()).not.toContain('SECRETO');
+  });
+
+  it('answers a failure and keeps what it had', async () => {
+    const store = start();
+    await store.set('token', 'old');
+    renameSync(folder, `${folder}-away`);
+    expect(await store.set('token', 'new')).toEqual({ success: false, error: expect.any(String) });
+    renameSync(`${folder}-away`, folder);
+    expect(await store.get('token')).toEqual({ success: true, data: 'old' });
+    expect(await start().get('token')).toEqual({ success: true, data: 'old' });
+  });
+
+  it('holds the old or the new state after a kill at any moment', async () => {
+    const kill = async (operation: number) => {
+      const userData = join(folder, String(operation));
+      mkdirSync(userData);
+      await start(true, userData).set('token', 'old');
+      const wasKilled = await setInAnotherProcess(userData, operation);
+      const { data } = (await start(true, userData).get('token')) as { data?: unknown };
+      return wasKilled ? `killed: ${data}` : `finished: ${data}`;
+    };
+    const outcomes = await Promise.all([1, 2, 3, 4, 5, 6, 7, 8].map(kill));
+    expect(outcomes.filter((outcome) => outcome === 'killed: old').length).toBeGreaterThan(3);
+    expect(new Set(outcomes)).toEqual(new Set(['killed: old', 'finished: new']));
+  }, 30_000);
+});
+
+describe('the wipe of the local storage', () => {
+  it('tells whether the storage is gone', async () => {
+    const shell = createFakeShell();
+    registerLocalStorageWipe(shell);
+    const page = shell.windows.create();
+    expect(await shell.ask(page, 'almacen-local:borrar-de-verdad')).toEqual({ success: true });
+    expect(shell.callsOf('system.clearLocalStorage')).toHaveLength(1);
+
+    vi.spyOn(shell.system, 'clearLocalStorage').mockRejectedValue(new Error('busy'));
+    expect(await shell.ask(page, 'almacen-local:borrar-de-verdad')).toEqual({
+      success: false,
+      error: 'busy',
+    });
+  });
+});
+
+/** Whether it was killed before it came to its end. */
+function setInAnotherProcess(userData: string, deadlyOperation: number): Promise<boolean> {
+  const script = fileURLToPath(new URL('./sessionStore.killed.ts', import.meta.url));
+  const args = ['--import', 'tsx', script, userData, String(deadlyOperation)];
+  return new Promise((resolve, reject) => {
+    execFile(process.execPath, args, (error) => {
+      if (error && error.signal !== 'SIGKILL') reject(error);
+      else resolve(error !== null);
+    });
+  });
+}

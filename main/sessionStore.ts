@@ -1,0 +1,153 @@
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { BridgeResult } from '../bridge';
+import type { DesktopShell, KeyStore } from '../shell/desktopShell';
+import { failureMessage } from './failureMessage';
+
+/**
+ * What the pages must find again after a restart, the session token above all. Every value lies on
+ * the disk encrypted by the system's key store, or as it is where the system has none.
+ */
+export function registerPersistentStore(shell: DesktopShell): void {
+  const { keyStore, ipc } = shell;
+  const file = createValuesFile(join(shell.app.paths.userData, 'auth-persistent'), {
+    authState: null,
+  });
+
+  ipc.handle('persistent-store:set', (_sender, key, value) =>
+    answer('Error saving to persistent store:', () => {
+      file.set(key, hasKeyStore(keyStore) ? wrap(value, keyStore) : value);
+      return {};
+    }),
+  );
+
+  ipc.handle('persistent-store:get', (_sender, key) =>
+    answer('Error reading from persistent store:', () => {
+      const { valor, estabaEnClaro } = unwrap(file.get(key), keyStore);
+      if (estabaEnClaro && hasKeyStore(keyStore)) {
+        file.set(key, wrap(valor, keyStore));
+        console.log(`🔐 [Almacen] ${key} estaba en claro: reescrito cifrado`);
+      }
+      const found = valor === undefined ? 'sin valor' : 'con valor';
+      console.log(`📖 [MAIN] persistent-store GET ${key}: ${found}`);
+      return { data: valor };
+    }),
+  );
+
+  ipc.handle('persistent-store:delete', (_sender, key) =>
+    answer('Error deleting from persistent store:', () => {
+      file.set(key, undefined);
+      return {};
+    }),
+  );
+}
+
+/** Earlier versions kept their tokens in the pages' local storage. */
+export function registerLocalStorageWipe(shell: DesktopShell): void {
+  shell.ipc.handle('almacen-local:borrar-de-verdad', async () => {
+    try {
+      await shell.system.clearLocalStorage();
+      console.log('🧹 [MAIN] Almacén local borrado del disco');
+      return { success: true };
+    } catch (error) {
+      console.error('Error borrando el almacén local:', error);
+      return { success: false, error: failureMessage(error, 'clear failed') };
+    }
+  });
+}
+
+interface WrappedValue {
+  __tavio_cifrado: 1;
+  /** Base64 of the encrypted JSON text. */
+  dato: string;
+}
+
+function wrap(value: unknown, keyStore: KeyStore): WrappedValue | undefined {
+  if (value === undefined) return undefined;
+  const bytes = keyStore.encrypt(JSON.stringify(value));
+  return { __tavio_cifrado: 1, dato: Buffer.from(bytes).toString('base64') };
+}
+
+function unwrap(stored: unknown, keyStore: KeyStore): { valor: unknown; estabaEnClaro: boolean } {
+  if (!isWrapped(stored)) return { valor: stored, estabaEnClaro: stored !== undefined };
+  try {
+    const text = keyStore.decrypt(Buffer.from(stored.dato, 'base64'));
+    return { valor: JSON.parse(text), estabaEnClaro: false };
+  } catch {
+    // Written on another computer or by another person; the page sets a new value.
+    return { valor: undefined, estabaEnClaro: false };
+  }
+}
+
+function isWrapped(stored: unknown): stored is WrappedValue {
+  const { __tavio_cifrado, dato } = (stored ?? {}) as Partial<WrappedValue>;
+  return __tavio_cifrado === 1 && typeof dato === 'string';
+}
+
+function hasKeyStore(keyStore: KeyStore): boolean {
+  if (keyStore.isAvailable()) return true;
+  console.warn(
+    '⚠️  [Almacen] El sistema no ofrece llavero: el testigo de sesion se guarda sin cifrar.',
+  );
+  return false;
+}
+
+interface ValuesFile {
+  get(key: string): unknown;
+  /** Returns once the value is safe on the disk; undefined removes the key. */
+  set(key: string, value: unknown): void;
+}
+
+/** A kill at any moment leaves the values as they were before or after a change. */
+function createValuesFile(path: string, defaults: Record<string, unknown>): ValuesFile {
+  let loaded: Record<string, unknown> | undefined;
+  const load = () => (loaded ??= { ...defaults, ...readValues(path) });
+
+  return {
+    get: (key) => (Object.hasOwn(load(), key) ? load()[key] : undefined),
+    set(key, value) {
+      const { [key]: _before, ...others } = load();
+      const values = value === undefined ? others : { ...others, [key]: value };
+      const unfinished = `${path}.part`;
+      try {
+        // Owner-only: without a key store the session token can be read in it.
+        writeFileSync(unfinished, JSON.stringify(values), { mode: 0o600, flush: true });
+        renameSync(unfinished, path);
+      } catch (error) {
+        rmSync(unfinished, { force: true });
+        throw error;
+      }
+      loaded = values;
+    },
+  };
+}
+
+function readValues(path: string): Record<string, unknown> {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch (error) {
+    // Any other failure may pass, and must not end in an empty file that replaces this one.
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {};
+    throw error;
+  }
+  try {
+    return JSON.parse(text);
+  } catch {
+    // Without the failure itself, whose text quotes the file.
+    console.error('❌ [Almacen] El fichero de la sesión está dañado y se empieza de nuevo');
+    return {};
+  }
+}
+
+function answer<Fields extends object>(
+  failureLine: string,
+  work: () => Fields,
+): BridgeResult<Fields> {
+  try {
+    return { success: true, ...work() };
+  } catch (error) {
+    console.error(failureLine, error);
+    return { success: false, error: failureMessage(error, 'store failed') };
+  }
+}
