@@ -1,1 +1,2 @@
-export type { NativeWindow, NativeWindowEvents, WindowSystem } from './windowSystem';
+export type { NativeWindow, NativeWindowEvents } from './nativeWindow';
+export { createWindowSystem, type WindowSystem } from './windowSystem';

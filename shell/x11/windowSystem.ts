@@ -1,4 +1,9 @@
+import x11 from 'x11';
 import type { Remover } from '../desktopShell';
+import { connectToDisplay, type XConnection } from './connection';
+import { expectWindow } from './expectWindow';
+import type { NativeWindow } from './nativeWindow';
+import { startVirtualDisplay, type VirtualDisplay } from './virtualDisplay';
 
 /** The X display that this process has its windows on, seen from outside the engine. */
 export interface WindowSystem {
@@ -25,46 +30,83 @@ export interface WindowSystem {
 }
 
 /**
- * One window of the engine. Each call is carried out in the order of calling; its promise resolves when
- * the window manager has done it, or when the window is gone, and never rejects.
+ * Uses the display of that name, or a virtual one where it is asked for or where there is no other.
+ * Without either there can be no windows: the answer is null, and a line in the log says what is missing.
  */
-export interface NativeWindow {
-  /** The X window's id. Dialogs take it as their parent in the form `x11:` with the id in hex. */
-  readonly id: number;
-  readonly isDestroyed: boolean;
-  /** Shown and not hidden; a minimised window counts as visible. */
-  readonly isVisible: boolean;
-  readonly isMinimized: boolean;
-  readonly isMaximized: boolean;
-  readonly isFocused: boolean;
-
-  /** Raises the window as well. Afterwards the page needs `Page.bringToFront` to know its focus. */
-  show(): Promise<void>;
-  hide(): Promise<void>;
-  minimize(): Promise<void>;
-  maximize(): Promise<void>;
-  /** From minimised, otherwise from maximised, back to the size before. */
-  restore(): Promise<void>;
-  /** Raises the window and gives it the keyboard. */
-  focus(): Promise<void>;
-  setMinSize(width: number, height: number): Promise<void>;
-  /** The pressed mouse button moves the window from now on, as if it held the title bar. */
-  startMove(): Promise<void>;
-
-  on<Name extends keyof NativeWindowEvents>(
-    event: Name,
-    listener: NativeWindowEvents[Name],
-  ): Remover;
+export async function createWindowSystem(options: {
+  display: string | undefined;
+  headless: boolean;
+}): Promise<WindowSystem | null> {
+  if (options.display && !options.headless) {
+    try {
+      return serveWindows(await connectToDisplay(options.display), options.display);
+    } catch {
+      console.warn(`[DISPLAY] The display ${options.display} can't be reached`);
+    }
+  }
+  try {
+    const system = await openVirtualDisplay();
+    const reason = options.headless ? 'As asked' : 'There is no display';
+    console.log(`[DISPLAY] ${reason}: the windows open on a virtual one, ${system.display}`);
+    return system;
+  } catch (error) {
+    console.error(`[DISPLAY] There is no display for the windows: ${(error as Error).message}`);
+    return null;
+  }
 }
 
-export interface NativeWindowEvents {
-  show: () => void;
-  hide: () => void;
-  minimize: () => void;
-  restore: () => void;
-  /** After a restore the page may not know it: when `document.hasFocus()` is false, bring it to front. */
-  focus: () => void;
-  blur: () => void;
-  /** Comes once, after which no other event comes. */
-  destroyed: () => void;
+async function openVirtualDisplay(): Promise<WindowSystem> {
+  const virtual = await startVirtualDisplay();
+  try {
+    const x = await connectToDisplay(virtual.name);
+    keepToOneself(x);
+    await managerReady(x);
+    return serveWindows(x, virtual.name, virtual);
+  } catch (error) {
+    await virtual.close();
+    throw error;
+  }
+}
+
+function serveWindows(x: XConnection, display: string, virtual?: VirtualDisplay): WindowSystem {
+  x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
+  return {
+    display,
+    isVirtual: virtual !== undefined,
+    expectWindow: (options) => expectWindow(x, options),
+    onLost: (listener) => x.onLost(listener),
+    async close() {
+      x.close();
+      await virtual?.close();
+    },
+  };
+}
+
+/** Until then any account of this computer could look at the windows and type into them. */
+function keepToOneself({ client }: XConnection): void {
+  const INSERT = 0;
+  const DELETE = 1;
+  const BY_MEANING = 5;
+  const EVERYONE_HERE = 252;
+  client.ChangeHosts(INSERT, BY_MEANING, Buffer.from(`localuser\0#${process.getuid?.()}`));
+  client.ChangeHosts(DELETE, EVERYONE_HERE, Buffer.alloc(0));
+}
+
+/** A window that opens before the window manager is there would have no frame and no focus. */
+async function managerReady(x: XConnection): Promise<void> {
+  x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.PropertyChange });
+  const changed = () =>
+    new Promise<void>((resolve) => {
+      const remove = x.onEvent((event) => {
+        if (event.name !== 'PropertyNotify') return;
+        remove();
+        resolve();
+      });
+    });
+  for (;;) {
+    const next = changed();
+    const [manager] = await x.readNumbers(x.root, '_NET_SUPPORTING_WM_CHECK');
+    if (manager) return;
+    await next;
+  }
 }

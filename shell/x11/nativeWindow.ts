@@ -1,0 +1,275 @@
+import x11, { type XEvent } from 'x11';
+import type { Remover } from '../desktopShell';
+import { createListeners } from '../listeners';
+import type { XConnection } from './connection';
+import { followPointer } from './followPointer';
+import { withMinSize } from './sizeHints';
+import { eventBetween, HIDDEN_WINDOW, readWindowState } from './windowState';
+
+/**
+ * One window of the engine. Each call is carried out in the order of calling; its promise resolves when
+ * the window manager has done it, or when the window is gone, and never rejects.
+ */
+export interface NativeWindow {
+  /** The X window's id. Dialogs take it as their parent in the form `x11:` with the id in hex. */
+  readonly id: number;
+  readonly isDestroyed: boolean;
+  /** Shown and not hidden; a minimised window counts as visible. */
+  readonly isVisible: boolean;
+  readonly isMinimized: boolean;
+  readonly isMaximized: boolean;
+  readonly isFocused: boolean;
+
+  /** Raises the window as well. Afterwards the page needs `Page.bringToFront` to know its focus. */
+  show(): Promise<void>;
+  hide(): Promise<void>;
+  minimize(): Promise<void>;
+  maximize(): Promise<void>;
+  /** From minimised, otherwise from maximised, back to the size before. */
+  restore(): Promise<void>;
+  /** Raises the window and gives it the keyboard. */
+  focus(): Promise<void>;
+  setMinSize(width: number, height: number): Promise<void>;
+  /** The window follows the mouse until its left button is released, as if that held the title bar. */
+  startMove(): Promise<void>;
+
+  on<Name extends keyof NativeWindowEvents>(
+    event: Name,
+    listener: NativeWindowEvents[Name],
+  ): Remover;
+}
+
+export interface NativeWindowEvents {
+  show: () => void;
+  hide: () => void;
+  minimize: () => void;
+  restore: () => void;
+  /** After a restore the page may not know it: when `document.hasFocus()` is false, bring it to front. */
+  focus: () => void;
+  blur: () => void;
+  /** Comes once, after which no other event comes. */
+  destroyed: () => void;
+}
+
+/** A window manager that hangs must not hold up the calls that follow. */
+const MANAGER_PATIENCE_MS = 1000;
+
+/** Follows a window that the engine has just created. */
+export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
+  const { client, atoms } = x;
+  const listeners = createListeners<NativeWindowEvents & { change: () => void }>();
+  let state = HIDDEN_WINDOW;
+  let isFocused = false;
+  let isDestroyed = false;
+  /** What the window is to be when it shows again, such as maximised. */
+  let statesBeforeHiding: number[] = [];
+  let lastCall: Promise<void> = Promise.resolve();
+
+  const removers: Remover[] = [x.onEvent(follow), x.onLost(end)];
+  client.ChangeWindowAttributes(id, {
+    eventMask:
+      x11.eventMask.StructureNotify | x11.eventMask.PropertyChange | x11.eventMask.FocusChange,
+  });
+
+  function follow(event: XEvent): void {
+    if (event.wid !== id) return;
+    switch (event.name) {
+      case 'PropertyNotify':
+        if (event.atom === atoms.WM_STATE || event.atom === atoms._NET_WM_STATE) void refresh();
+        break;
+      case 'FocusIn':
+      case 'FocusOut':
+        // A window that shows and gets the focus shall tell it in this order.
+        if (isRealFocusChange(event))
+          void refresh().then(() => setFocused(event.name === 'FocusIn'));
+        break;
+      case 'DestroyNotify':
+        end();
+        break;
+    }
+  }
+
+  async function refresh(): Promise<void> {
+    const now = await readWindowState(x, id);
+    if (isDestroyed) return;
+    const event = eventBetween(state.phase, now.phase);
+    state = now;
+    if (event) listeners.fire(event);
+    listeners.fire('change');
+  }
+
+  function setFocused(now: boolean): void {
+    if (now === isFocused || isDestroyed) return;
+    isFocused = now;
+    listeners.fire(now ? 'focus' : 'blur');
+  }
+
+  function end(): void {
+    if (isDestroyed) return;
+    isDestroyed = true;
+    for (const remove of removers) remove();
+    state = HIDDEN_WINDOW;
+    isFocused = false;
+    listeners.fire('destroyed');
+    listeners.fire('change');
+  }
+
+  function inOrder(call: () => void | Promise<void>): Promise<void> {
+    lastCall = lastCall.then(async () => {
+      if (!isDestroyed) await call();
+    });
+    return lastCall;
+  }
+
+  function until(isReached: () => boolean): Promise<void> {
+    return new Promise((resolve) => {
+      const check = () => {
+        if (!isReached() && !isDestroyed) return;
+        done();
+      };
+      const done = () => {
+        clearTimeout(limit);
+        remove();
+        resolve();
+      };
+      const limit = setTimeout(done, MANAGER_PATIENCE_MS);
+      const remove = listeners.on('change', check);
+      check();
+    });
+  }
+
+  /** A request to the window manager, which alone may change what it manages. */
+  function requestOfManager(type: keyof typeof atoms, data: readonly number[]): void {
+    client.SendClientMessage(x.root, id, atoms[type], 32, data);
+  }
+
+  function activate(): void {
+    requestOfManager('_NET_ACTIVE_WINDOW', [BY_THE_PERSON, 0, 0]);
+  }
+
+  function setMaximized(on: boolean): void {
+    const { _NET_WM_STATE_MAXIMIZED_VERT: high, _NET_WM_STATE_MAXIMIZED_HORZ: wide } = atoms;
+    requestOfManager('_NET_WM_STATE', [on ? 1 : 0, high, wide, BY_THE_PERSON]);
+  }
+
+  return {
+    id,
+    get isDestroyed() {
+      return isDestroyed;
+    },
+    get isVisible() {
+      return state.phase !== 'hidden';
+    },
+    get isMinimized() {
+      return state.phase === 'minimized';
+    },
+    get isMaximized() {
+      return state.isMaximized;
+    },
+    get isFocused() {
+      return isFocused;
+    },
+
+    show: () =>
+      inOrder(async () => {
+        if (state.phase === 'hidden') {
+          x.writeNumbers(id, '_NET_WM_STATE', 'ATOM', statesBeforeHiding);
+          client.MapWindow(id);
+          await until(() => state.phase !== 'hidden');
+        }
+        activate();
+      }),
+
+    hide: () =>
+      inOrder(async () => {
+        if (state.phase === 'hidden') return;
+        const states = await x.readNumbers(id, '_NET_WM_STATE');
+        statesBeforeHiding = states.filter((atom) => atom !== atoms._NET_WM_STATE_HIDDEN);
+        withdraw(x, id);
+        await until(() => state.phase === 'hidden');
+        markHidden(x, id);
+      }),
+
+    minimize: () =>
+      inOrder(async () => {
+        if (state.phase !== 'shown') return;
+        requestOfManager('WM_CHANGE_STATE', [3]);
+        await until(() => state.phase !== 'shown');
+      }),
+
+    maximize: () =>
+      inOrder(async () => {
+        if (state.phase === 'hidden') return;
+        setMaximized(true);
+        await until(() => state.isMaximized);
+      }),
+
+    restore: () =>
+      inOrder(async () => {
+        if (state.phase === 'minimized') {
+          activate();
+          await until(() => state.phase !== 'minimized');
+        } else if (state.isMaximized) {
+          setMaximized(false);
+          await until(() => !state.isMaximized);
+        }
+      }),
+
+    focus: () =>
+      inOrder(async () => {
+        if (state.phase === 'hidden') return;
+        activate();
+      }),
+
+    setMinSize: (width, height) =>
+      inOrder(async () => {
+        const hints = await x.readBytes(id, 'WM_NORMAL_HINTS');
+        client.ChangeProperty(
+          0,
+          id,
+          atoms.WM_NORMAL_HINTS,
+          atoms.WM_SIZE_HINTS,
+          32,
+          withMinSize(hints, width, height),
+        );
+      }),
+
+    startMove: () => followPointer(x, id, () => !isDestroyed && !state.isMaximized),
+
+    on: (event, listener) => listeners.on(event, listener),
+  };
+}
+
+/** Marks a request as the person's own wish, which no rule against stealing the focus holds back. */
+const BY_THE_PERSON = 2;
+
+/** Takes a window from the screen and from the window manager's care. */
+export function withdraw(x: XConnection, window: number): void {
+  x.client.UnmapWindow(window);
+  // Also when it was unmapped already, as a minimised one is: only this tells the window manager.
+  x.client.SendEvent(
+    x.root,
+    0,
+    x11.eventMask.SubstructureNotify | x11.eventMask.SubstructureRedirect,
+    { name: 'UnmapNotify', event: x.root, wid: window, fromConfigure: false },
+  );
+}
+
+/** The page in a window that is merely unmapped believes to be seen; this tells it the truth. */
+export function markHidden(x: XConnection, window: number): void {
+  x.writeNumbers(window, '_NET_WM_STATE', 'ATOM', [x.atoms._NET_WM_STATE_HIDDEN]);
+}
+
+/** Menus and window managers grab the keyboard for a moment; the window keeps its focus meanwhile. */
+function isRealFocusChange(event: { detail: number; mode: number }): boolean {
+  const GRAB = 1;
+  const UNGRAB = 2;
+  const TO_CHILD = 2;
+  const FOLLOWS_POINTER = 5;
+  return (
+    event.mode !== GRAB &&
+    event.mode !== UNGRAB &&
+    event.detail !== TO_CHILD &&
+    event.detail !== FOLLOWS_POINTER
+  );
+}
