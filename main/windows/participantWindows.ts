@@ -30,10 +30,8 @@ export function registerParticipantWindows(
     const { participantNumber } = data;
     const slot = slotOf(participantNumber);
     slot.data = data;
-    const present = slot.window();
-    if (present) {
+    if (slot.window()) {
       console.log(`🎧 [MAIN] La ventana de participante ${participantNumber} ya existe`);
-      present.focus();
       return { success: true, alreadyOpen: true };
     }
 
