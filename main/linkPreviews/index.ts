@@ -1,0 +1,1 @@
+export { registerLinkPreviews } from './linkPreviews';
