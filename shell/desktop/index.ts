@@ -1,0 +1,93 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type {
+  AppControl,
+  DialogControl,
+  NoticeControl,
+  PowerControl,
+  SystemControl,
+  TrayControl,
+} from '../desktopShell';
+import { createFileDialogs, type FileDialogNeeds } from './fileDialogs';
+import { createInstanceLock } from './instanceLock';
+import { createKeyStore, type OpenableKeyStore } from './keyStore';
+import { connectToBus, sessionBusAddress, systemBusAddress } from './messageBus';
+import { createNoticeControl } from './notices';
+import { openOutside } from './openOutside';
+import { createPowerControl, LOGIN_SERVICE } from './power';
+import { registerSchemeHandler } from './schemeHandler';
+import { readMasterKey } from './secretService';
+import { createTrayControl, TRAY_WATCHER } from './tray';
+
+export interface DesktopServices {
+  tray: TrayControl;
+  notices: NoticeControl;
+  keyStore: OpenableKeyStore;
+  power: PowerControl;
+  dialogs: DialogControl;
+  app: Pick<AppControl, 'requestSingleInstanceLock' | 'onSecondInstance' | 'registerScheme'>;
+  system: Pick<SystemControl, 'openAddress' | 'openPath'>;
+  /** What this desktop lacks at the moment, in a few words each. Waits for the key store. */
+  missingServices(): Promise<string[]>;
+  /** Takes the icon out of the panel and ends the connections. */
+  close(): void;
+}
+
+export interface DesktopServicesNeeds extends FileDialogNeeds {
+  userData: string;
+  /** Folder with the application's `icon.png`. */
+  resources: string;
+  /** This start's arguments, which an instance that already runs gets. */
+  args: readonly string[];
+}
+
+/**
+ * The services of a Linux desktop. Each may be absent, come late or restart. Returns at once; the
+ * connections are made meanwhile.
+ */
+export function createDesktopServices(needs: DesktopServicesNeeds): DesktopServices {
+  const { appName } = needs;
+  const session = connectToBus(sessionBusAddress(process.env));
+  const system = connectToBus(systemBusAddress(process.env));
+  const iconFile = join(needs.resources, 'icon.png');
+  const icon = existsSync(iconFile) ? iconFile : undefined;
+
+  const notices = createNoticeControl(session, { appName, icon });
+  const keyStore = createKeyStore(() => readMasterKey(session, appName));
+
+  return {
+    tray: createTrayControl(session, appName),
+    notices,
+    keyStore,
+    power: createPowerControl({ session, system }, appName),
+    dialogs: createFileDialogs(session, needs),
+    app: {
+      ...createInstanceLock(needs.userData, needs.args),
+      registerScheme: (scheme, program, args) =>
+        registerSchemeHandler({ appName, scheme, program, args, icon }),
+    },
+    system: openOutside,
+
+    async missingServices() {
+      const [hasSession, hasTray, hasLogin] = await Promise.all([
+        session.isThere(),
+        session.offers(TRAY_WATCHER.service),
+        system.offers(LOGIN_SERVICE),
+        keyStore.open(),
+      ]);
+      const services = {
+        'session bus': hasSession,
+        'tray icons': hasTray,
+        notifications: notices.isSupported(),
+        'key store': keyStore.isAvailable(),
+        'suspend and resume': hasLogin,
+      };
+      return Object.entries(services).flatMap(([name, isThere]) => (isThere ? [] : [name]));
+    },
+
+    close() {
+      session.close();
+      system.close();
+    },
+  };
+}

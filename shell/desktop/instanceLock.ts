@@ -1,0 +1,130 @@
+import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import Database from 'better-sqlite3-multiple-ciphers';
+import type { AppControl } from '../desktopShell';
+import { createListeners } from '../listeners';
+
+/** How long a holder that neither answers nor ends is waited for. */
+const LONGEST_HANDOVER_MS = 5_000;
+const RETRY_PAUSE_MS = 50;
+const TAKEN = 'taken';
+
+/**
+ * Lets one instance run for each user-data folder. The first one holds a lock there; a later one hands
+ * it its arguments over a socket. Both lie in a folder that only their owner can enter.
+ */
+export function createInstanceLock(
+  userData: string,
+  ownArgs: readonly string[],
+): Pick<AppControl, 'requestSingleInstanceLock' | 'onSecondInstance'> {
+  const folder = join(userData, 'instance');
+  const events = createListeners<{ 'second-instance': (args: string[]) => void }>();
+  let lock: Database.Database | null = null;
+  /** What came before anybody listened; null from the first listener on. */
+  let early: string[][] | null = [];
+
+  return {
+    async requestSingleInstanceLock() {
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      const giveUpAtMs = performance.now() + LONGEST_HANDOVER_MS;
+      while (!lock && performance.now() < giveUpAtMs) {
+        lock = takeLock(join(folder, 'lock'));
+        if (lock) {
+          receiveArguments(folder, (args) => {
+            if (early) early.push(args);
+            else events.fire('second-instance', args);
+          });
+        } else if (await handOver(folder, ownArgs)) {
+          return false;
+        } else {
+          await wait(RETRY_PAUSE_MS); // the holder is only just starting, or about to end
+        }
+      }
+      return lock !== null;
+    },
+
+    onSecondInstance(listener) {
+      const remove = events.on('second-instance', listener);
+      const waiting = early ?? [];
+      early = null;
+      for (const args of waiting) listener(args);
+      return remove;
+    },
+  };
+}
+
+/**
+ * Null when another process holds it. The database stays empty: its write lock is the system's own file
+ * lock, which ends with its process however that ends, and which only one of several can get.
+ */
+function takeLock(file: string): Database.Database | null {
+  const lock = new Database(file, { timeout: 0 });
+  try {
+    lock.pragma('journal_mode = MEMORY'); // leaves no journal beside the file
+    lock.exec('BEGIN IMMEDIATE');
+    return lock;
+  } catch (error) {
+    lock.close();
+    if ((error as { code?: string }).code === 'SQLITE_BUSY') return null;
+    throw error;
+  }
+}
+
+/** Called only by the lock's holder, so a socket that is there already is a dead one's. */
+function receiveArguments(folder: string, onArguments: (args: string[]) => void): void {
+  rmSync(join(folder, 'socket'), { force: true });
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    let text = '';
+    socket.setEncoding('utf8');
+    socket.on('data', (part) => {
+      text += part;
+    });
+    socket.on('error', () => {}); // the other process ended first
+    socket.on('end', () => {
+      const args = readArguments(text);
+      if (!args) {
+        socket.destroy();
+        return;
+      }
+      socket.end(TAKEN);
+      onArguments(args);
+    });
+  });
+  server.on('error', (error) => console.warn('Later starts cannot reach this one:', error));
+  server.listen(socketPath(openSync(folder, 'r')));
+  server.unref();
+}
+
+/** False when nobody took the arguments. */
+function handOver(folder: string, args: readonly string[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    const folderHandle = openSync(folder, 'r');
+    const socket = connect(socketPath(folderHandle));
+    let answer = '';
+    socket.setEncoding('utf8');
+    socket.on('data', (part) => {
+      answer += part;
+    });
+    socket.on('error', () => {}); // followed by "close"
+    socket.on('close', () => {
+      closeSync(folderHandle);
+      resolve(answer === TAKEN);
+    });
+    socket.setTimeout(LONGEST_HANDOVER_MS, () => socket.destroy());
+    socket.end(JSON.stringify(args));
+  });
+}
+
+/** By way of the open folder: a socket's path has room for some 100 characters only. */
+const socketPath = (folderHandle: number) => `/proc/self/fd/${folderHandle}/socket`;
+
+function readArguments(text: string): string[] | null {
+  try {
+    const args: unknown = JSON.parse(text);
+    return Array.isArray(args) && args.every((arg) => typeof arg === 'string') ? args : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,207 @@
+import { defineInterface } from 'dbus-native';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createKeyStore } from './keyStore';
+import { connectToBus, type MessageBus } from './messageBus';
+import { readMasterKey } from './secretService';
+import { startTestBus, type TestBus } from './testBus';
+
+describe('with a master key', () => {
+  const openStore = async (key = Buffer.alloc(32, 7)) => {
+    const store = createKeyStore(async () => key);
+    await store.open();
+    return store;
+  };
+
+  it('gives back what it has encrypted, and never the same bytes twice', async () => {
+    const store = await openStore();
+    for (const text of ['', 'una frase con ñ y 💬', 'x'.repeat(100_000)]) {
+      const bytes = store.encrypt(text);
+      expect(store.decrypt(bytes)).toBe(text);
+      expect(store.encrypt(text)).not.toEqual(bytes);
+    }
+  });
+
+  it('refuses bytes that are damaged, cut off or of another key', async () => {
+    const store = await openStore();
+    const bytes = store.encrypt('secret');
+    for (let at = 0; at < bytes.length; at++) {
+      const damaged = Uint8Array.from(bytes);
+      damaged[at] = (damaged[at] ?? 0) ^ 1;
+      expect(() => store.decrypt(damaged)).toThrow();
+    }
+    expect(() => store.decrypt(bytes.subarray(0, bytes.length - 1))).toThrow();
+    expect(() => store.decrypt(new Uint8Array(5))).toThrow();
+    const other = await openStore(Buffer.alloc(32, 8));
+    expect(() => other.decrypt(bytes)).toThrow();
+  });
+});
+
+it('waits only so long for the master key, and still takes one that comes later', async () => {
+  let answer = (_key: Buffer) => {};
+  const store = createKeyStore(() => new Promise((resolve) => (answer = resolve)), 1);
+  await store.open();
+  expect(store.isAvailable()).toBe(false);
+  answer(Buffer.alloc(32));
+  await vi.waitFor(() => expect(store.isAvailable()).toBe(true));
+});
+
+describe("with the desktop's keyring", () => {
+  let testBus: TestBus;
+  let bus: MessageBus;
+
+  beforeEach(async () => {
+    testBus = await startTestBus();
+    bus = connectToBus(testBus.address);
+  });
+
+  afterEach(async () => {
+    bus.close();
+    await testBus.stop();
+  });
+
+  const openStore = async () => {
+    const store = createKeyStore(() => readMasterKey(bus, 'Tavio'));
+    await store.open();
+    return store;
+  };
+
+  it('makes one key and finds it again at the next start', async () => {
+    const keyring = await startKeyring();
+    const bytes = (await openStore()).encrypt('secret');
+    expect((await openStore()).decrypt(bytes)).toBe('secret');
+    expect(keyring.items).toHaveLength(1);
+  });
+
+  it('settles on one key when two first starts come at the same moment', async () => {
+    await startKeyring();
+    const [one, other] = await Promise.all([openStore(), openStore()]);
+    expect(other.decrypt(one.encrypt('secret'))).toBe('secret');
+  });
+
+  it('lets the person unlock a locked keyring, and makes no new key when that is refused', async () => {
+    const keyring = await startKeyring();
+    const bytes = (await openStore()).encrypt('secret');
+
+    keyring.lock({ password: 'refused' });
+    const refused = await openStore();
+    expect(refused.isAvailable()).toBe(false);
+    expect(() => refused.encrypt('x')).toThrow();
+    expect(keyring.items).toHaveLength(1);
+
+    keyring.lock({ password: 'given' });
+    expect((await openStore()).decrypt(bytes)).toBe('secret');
+  });
+
+  it('finds its key in a keyring that hides its entries while it is locked', async () => {
+    const keyring = await startKeyring();
+    const bytes = (await openStore()).encrypt('secret');
+    keyring.lock({ password: 'given', hidesItems: true });
+    expect((await openStore()).decrypt(bytes)).toBe('secret');
+  });
+
+  it('is not available without a keyring', async () => {
+    expect((await openStore()).isAvailable()).toBe(false);
+    const keyring = await startKeyring({ hasDefault: false });
+    expect((await openStore()).isAvailable()).toBe(false);
+    expect(keyring.items).toEqual([]);
+  });
+
+  /** The desktop's keyring, with one collection. */
+  async function startKeyring({ hasDefault = true } = {}) {
+    const items: { path: string; secret: Buffer }[] = [];
+    let locked: { password: 'given' | 'refused'; hidesItems?: boolean } | null = null;
+    const collection = '/org/freedesktop/secrets/collection/login';
+    const prompt = '/org/freedesktop/secrets/prompt/1';
+
+    const itemAt = (path: string) =>
+      defineInterface({
+        name: 'org.freedesktop.Secret.Item',
+        properties: { Created: { type: 't', access: 'read', value: 1_700_000_000 } },
+        methods: {
+          GetSecret: {
+            in: { session: 'o' },
+            out: { secret: '(oayays)' },
+            handler({ session }) {
+              const item = items.find((entry) => entry.path === path);
+              if (locked || !item) throw new Error('The keyring is locked');
+              return [session, Buffer.alloc(0), item.secret, 'text/plain'];
+            },
+          },
+        },
+      });
+    const promptObject = defineInterface({
+      name: 'org.freedesktop.Secret.Prompt',
+      signals: { Completed: { args: { dismissed: 'b', result: 'v' } } },
+      methods: {
+        Prompt: {
+          in: { window: 's' },
+          handler() {
+            const isDismissed = locked?.password === 'refused';
+            if (!isDismissed) locked = null;
+            setImmediate(() => promptObject.emit.Completed?.(isDismissed, ['s', '']));
+          },
+        },
+      },
+    });
+
+    const program = await testBus.offer('org.freedesktop.secrets', {
+      [prompt]: [promptObject],
+      [collection]: [
+        defineInterface({
+          name: 'org.freedesktop.Secret.Collection',
+          methods: {
+            CreateItem: {
+              in: { properties: 'a{sv}', secret: '(oayays)', replace: 'b' },
+              out: { item: 'o', prompt: 'o' },
+              async handler({ secret }) {
+                if (locked) throw new Error('The keyring is locked');
+                const path = `${collection}/${items.length + 9}`;
+                items.push({ path, secret: secret[2] });
+                await program.export(path, itemAt(path));
+                return { item: path, prompt: '/' };
+              },
+            },
+          },
+        }),
+      ],
+      '/org/freedesktop/secrets': [
+        defineInterface({
+          name: 'org.freedesktop.Secret.Service',
+          methods: {
+            OpenSession: {
+              in: { algorithm: 's', input: 'v' },
+              out: { output: 'v', session: 'o' },
+              handler: () => ({ output: ['s', ''], session: '/session/1' }),
+            },
+            ReadAlias: {
+              in: { name: 's' },
+              out: { collection: 'o' },
+              handler: () => (hasDefault ? collection : '/'),
+            },
+            SearchItems: {
+              in: { attributes: 'a{ss}' },
+              out: { unlocked: 'ao', locked: 'ao' },
+              handler() {
+                const paths = items.map(({ path }) => path);
+                const shown = locked?.hidesItems ? [] : paths;
+                return { unlocked: locked ? [] : shown, locked: locked ? shown : [] };
+              },
+            },
+            Unlock: {
+              in: { paths: 'ao' },
+              out: { unlocked: 'ao', prompt: 'o' },
+              handler: ({ paths }) =>
+                locked ? { unlocked: [], prompt } : { unlocked: paths, prompt: '/' },
+            },
+          },
+        }),
+      ],
+    });
+    return {
+      items,
+      lock(how: typeof locked) {
+        locked = how;
+      },
+    };
+  }
+});

@@ -1,0 +1,151 @@
+import { defineInterface } from 'dbus-native';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { NoticeControl, NoticeOptions } from '../desktopShell';
+import { connectToBus, type MessageBus } from './messageBus';
+import { createNoticeControl, NOTIFICATIONS } from './notices';
+import { startTestBus, type TestBus } from './testBus';
+
+let testBus: TestBus;
+let bus: MessageBus;
+let notices: NoticeControl;
+
+beforeEach(async () => {
+  testBus = await startTestBus();
+  bus = connectToBus(testBus.address);
+  notices = createNoticeControl(bus, { appName: 'Tavio', icon: '/opt/Tavio app/icon.png' });
+  await bus.isThere();
+});
+
+afterEach(async () => {
+  bus.close();
+  await testBus.stop();
+});
+
+const message = { title: 'Ana & Luis', body: '1 < 2 & 3', silent: true };
+
+it('shows a notice with its picture and label, and tells of its click and its end', async () => {
+  const server = await startServer({ capabilities: ['actions', 'body-markup'] });
+  const seen = show({ ...message, openLabel: 'Mostrar Tavio' });
+  const [shown] = await server.shown(1);
+  expect(shown).toMatchObject({
+    app: 'Tavio',
+    title: 'Ana & Luis',
+    body: '1 &lt; 2 &amp; 3',
+    actions: ['default', 'Mostrar Tavio'],
+    hints: { 'suppress-sound': true, 'image-path': 'file:///opt/Tavio%20app/icon.png' },
+  });
+
+  server.emit.ActionInvoked?.(1, 'other');
+  server.emit.ActionInvoked?.(1, 'default');
+  server.emit.NotificationClosed?.(1, 2);
+  await vi.waitFor(() => expect(seen).toEqual(['click', 'close']));
+});
+
+it('leaves the text as it is for a server that shows it so', async () => {
+  const server = await startServer({ capabilities: ['actions'] });
+  show(message);
+  expect((await server.shown(1))[0]).toMatchObject({ body: '1 < 2 & 3' });
+});
+
+it('hears a click that comes together with the notice itself', async () => {
+  const server = await startServer({ capabilities: [], clickAtOnce: true });
+  const seen = show(message);
+  await server.shown(1);
+  await vi.waitFor(() => expect(seen).toEqual(['click']));
+});
+
+it('withdraws a notice, even one that the desktop has not taken yet', async () => {
+  const server = await startServer({ capabilities: [] });
+  const seen: string[] = [];
+  const notice = notices.create(message);
+  notice.on('close', () => seen.push('close'));
+  notice.show();
+  notice.close();
+  await vi.waitFor(() => expect(seen).toEqual(['close']));
+  notice.close();
+  show(message);
+  await server.shown(2);
+  expect(server.withdrawn).toEqual([1]);
+});
+
+it('counts notices as closed when their server ends', async () => {
+  const server = await startServer({ capabilities: [] });
+  const seen = show(message);
+  await server.shown(1);
+  await server.stop();
+  await vi.waitFor(() => expect(seen).toEqual(['close']));
+});
+
+it('says that there are none without a server, and reports one that cannot be shown', async () => {
+  expect(notices.isSupported()).toBe(false);
+  const seen = show(message);
+  await vi.waitFor(() => expect(seen).toEqual(['failed']));
+
+  await startServer({ capabilities: [] });
+  await vi.waitFor(() => expect(notices.isSupported()).toBe(true));
+});
+
+/** What happens to a notice from now on. */
+function show(options: NoticeOptions): string[] {
+  const seen: string[] = [];
+  const notice = notices.create(options);
+  notice.on('click', () => seen.push('click'));
+  notice.on('close', () => seen.push('close'));
+  notice.on('failed', () => seen.push('failed'));
+  notice.show();
+  return seen;
+}
+
+/** The part of a desktop that shows notices, numbered from 1. */
+async function startServer(options: { capabilities: string[]; clickAtOnce?: boolean }) {
+  const received: Record<string, unknown>[] = [];
+  const withdrawn: number[] = [];
+  const server = defineInterface({
+    name: NOTIFICATIONS.interface,
+    signals: {
+      ActionInvoked: { args: { id: 'u', action: 's' } },
+      NotificationClosed: { args: { id: 'u', reason: 'u' } },
+    },
+    methods: {
+      GetCapabilities: { out: { names: 'as' }, handler: () => options.capabilities },
+      Notify: {
+        in: {
+          app: 's',
+          replaced: 'u',
+          icon: 's',
+          title: 's',
+          body: 's',
+          actions: 'as',
+          hints: 'a{sv}',
+          lasting: 'i',
+        },
+        out: { id: 'u' },
+        handler(notice) {
+          received.push(notice);
+          // Right behind the answer, in the same packet.
+          const id = received.length;
+          if (options.clickAtOnce)
+            process.nextTick(() => server.emit.ActionInvoked?.(id, 'default'));
+          return id;
+        },
+      },
+      CloseNotification: {
+        in: { id: 'u' },
+        handler({ id }) {
+          withdrawn.push(id);
+          server.emit.NotificationClosed?.(id, 3);
+        },
+      },
+    },
+  });
+  const program = await testBus.offer(NOTIFICATIONS.service, { [NOTIFICATIONS.path]: [server] });
+  return {
+    emit: server.emit,
+    withdrawn,
+    stop: () => program.close(),
+    async shown(count: number) {
+      await vi.waitFor(() => expect(received).toHaveLength(count));
+      return received;
+    },
+  };
+}

@@ -1,0 +1,112 @@
+import { pathToFileURL } from 'node:url';
+import type { Notice, NoticeControl, NoticeOptions } from '../desktopShell';
+import { createListeners, type Listeners } from '../listeners';
+import { type BusObject, type MessageBus, typedRecord } from './messageBus';
+
+export const NOTIFICATIONS: BusObject = {
+  service: 'org.freedesktop.Notifications',
+  path: '/org/freedesktop/Notifications',
+  interface: 'org.freedesktop.Notifications',
+};
+
+type NoticeEvents = Listeners<{
+  click: () => void;
+  close: () => void;
+  failed: (error: Error) => void;
+}>;
+
+export function createNoticeControl(
+  bus: MessageBus,
+  needs: { appName: string; icon?: string },
+): NoticeControl {
+  const shown = new Map<number, NoticeEvents>();
+  let server = '';
+  /** Whether the present server reads the body as markup. */
+  let readsMarkup: Promise<boolean> | undefined;
+
+  const { service, path, interface: on } = NOTIFICATIONS;
+  bus.followService(service, (owner) => {
+    const lost = server ? [...shown.values()] : [];
+    server = owner;
+    readsMarkup = undefined;
+    if (lost.length === 0) return;
+    // A server that ends or is replaced says nothing of the notices that go with it.
+    shown.clear();
+    for (const notice of lost) notice.fire('close');
+  });
+  bus.onSignal(
+    { interface: on, member: 'ActionInvoked', service, path },
+    (id: number, action: string) => {
+      if (action === 'default') shown.get(id)?.fire('click');
+    },
+  );
+  bus.onSignal({ interface: on, member: 'NotificationClosed', service, path }, (id: number) => {
+    const notice = shown.get(id);
+    shown.delete(id);
+    notice?.fire('close');
+  });
+
+  async function send(notice: NoticeOptions): Promise<number> {
+    readsMarkup ??= bus.call<string[]>(NOTIFICATIONS, 'GetCapabilities').then(
+      (capabilities) => capabilities.includes('body-markup'),
+      () => {
+        readsMarkup = undefined;
+        return false;
+      },
+    );
+    const body = (await readsMarkup) ? escapeMarkup(notice.body) : notice.body;
+    const icon = notice.icon ?? needs.icon;
+    const hints = typedRecord({
+      'suppress-sound': ['b', notice.silent],
+      ...(icon && { 'image-path': ['s', pathToFileURL(icon).href] }),
+    });
+    // Some desktops show the default action as a button with this label.
+    const actions = ['default', notice.openLabel ?? needs.appName];
+    const lasting = -1; // as long as the desktop's own rule says
+    return bus.call<number>(
+      NOTIFICATIONS,
+      'Notify',
+      'susssasa{sv}i',
+      needs.appName,
+      0,
+      '',
+      notice.title,
+      body,
+      actions,
+      hints,
+      lasting,
+    );
+  }
+
+  return {
+    isSupported: () => server !== '' || bus.canStart(service),
+    create(options): Notice {
+      const events: NoticeEvents = createListeners();
+      let sent: Promise<number | null> = Promise.resolve(null);
+      return {
+        show() {
+          sent = send(options).then(
+            (id) => {
+              shown.set(id, events);
+              return id;
+            },
+            (error) => {
+              events.fire('failed', error);
+              return null;
+            },
+          );
+        },
+        async close() {
+          const id = await sent; // one can be closed before the desktop has named it
+          if (id === null || !shown.has(id)) return;
+          bus.call(NOTIFICATIONS, 'CloseNotification', 'u', id).catch(() => {});
+        },
+        on: events.on as Notice['on'],
+      };
+    },
+  };
+}
+
+function escapeMarkup(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}

@@ -1,0 +1,134 @@
+import { randomBytes } from 'node:crypto';
+import { MASTER_KEY_BYTES } from './keyStore';
+import { type BusObject, type MessageBus, typedRecord } from './messageBus';
+
+const SECRETS = 'org.freedesktop.secrets';
+const SERVICE: BusObject = {
+  service: SECRETS,
+  path: '/org/freedesktop/secrets',
+  interface: 'org.freedesktop.Secret.Service',
+};
+
+const ITEM = 'org.freedesktop.Secret.Item';
+const PROPERTIES = 'org.freedesktop.DBus.Properties';
+
+/** Path that stands for none. */
+const NONE = '/';
+
+/** By these the master key is found again. */
+const ATTRIBUTES = { application: 'tavio', purpose: 'master-key' };
+
+/**
+ * The key that the desktop's keyring keeps for Tavio, made at the first start. Null without a keyring
+ * and when the person leaves it locked: what is locked is not lost, so no new key takes its place.
+ */
+export async function readMasterKey(bus: MessageBus, appName: string): Promise<Buffer | null> {
+  if (!(await bus.offers(SECRETS))) return null;
+  const [, session] = await bus.call<[unknown, string]>(SERVICE, 'OpenSession', 'sv', 'plain', [
+    's',
+    '',
+  ]);
+
+  let found = await search(bus);
+  if (found.open.length === 0) {
+    const keyring = await bus.call<string>(SERVICE, 'ReadAlias', 's', 'default');
+    const locked = found.locked.length > 0 ? found.locked : [keyring].filter((at) => at !== NONE);
+    // Some keyrings find nothing while they are locked.
+    if (locked.length === 0 || !(await unlock(bus, locked))) return null;
+    found = await search(bus);
+    if (found.open.length === 0 && found.locked.length === 0 && keyring !== NONE) {
+      await create(bus, { keyring, session, appName });
+      found = await search(bus);
+    }
+  }
+  return readSecret(bus, session, found.open);
+}
+
+/** Items with the master key; one that lies in a locked keyring can't be read. */
+async function search(bus: MessageBus): Promise<{ open: string[]; locked: string[] }> {
+  const [open, locked] = await bus.call<[string[], string[]]>(
+    SERVICE,
+    'SearchItems',
+    'a{ss}',
+    ATTRIBUTES,
+  );
+  return { open, locked };
+}
+
+/** False when the person dismissed the desktop's question for the password. */
+async function unlock(bus: MessageBus, paths: string[]): Promise<boolean> {
+  const [, prompt] = await bus.call<[string[], string]>(SERVICE, 'Unlock', 'ao', paths);
+  return answerPrompt(bus, prompt);
+}
+
+async function create(
+  bus: MessageBus,
+  { keyring, session, appName }: { keyring: string; session: string; appName: string },
+): Promise<void> {
+  const secret = randomBytes(MASTER_KEY_BYTES).toString('base64');
+  const [, prompt] = await bus.call<[string, string]>(
+    secretObject(keyring, 'Collection'),
+    'CreateItem',
+    'a{sv}(oayays)b',
+    typedRecord({
+      [`${ITEM}.Label`]: ['s', appName],
+      [`${ITEM}.Attributes`]: ['a{ss}', ATTRIBUTES],
+    }),
+    [session, Buffer.alloc(0), Buffer.from(secret), 'text/plain'],
+    false, // never over a key that another start made meanwhile
+  );
+  await answerPrompt(bus, prompt);
+}
+
+/** Two first starts at the same moment leave two keys: everybody takes the older one. */
+async function readSecret(
+  bus: MessageBus,
+  session: string,
+  items: string[],
+): Promise<Buffer | null> {
+  const dated = await Promise.all(
+    items.map(async (path) => {
+      const properties = { ...secretObject(path, 'Item'), interface: PROPERTIES };
+      return { path, created: await bus.call<bigint>(properties, 'Get', 'ss', ITEM, 'Created') };
+    }),
+  );
+  dated.sort(
+    (a, b) =>
+      Number(a.created - b.created) || a.path.localeCompare(b.path, 'en', { numeric: true }),
+  );
+  const oldest = dated[0];
+  if (!oldest) return null;
+
+  const [, , secret] = await bus.call<[string, Buffer, Buffer]>(
+    secretObject(oldest.path, 'Item'),
+    'GetSecret',
+    'o',
+    session,
+  );
+  const key = Buffer.from(secret.toString(), 'base64');
+  if (key.length !== MASTER_KEY_BYTES) throw new Error("The keyring's entry for Tavio is damaged");
+  return key;
+}
+
+/** Lets the desktop ask the person, where it has to. */
+function answerPrompt(bus: MessageBus, path: string): Promise<boolean> {
+  if (path === NONE) return Promise.resolve(true);
+  const prompt = secretObject(path, 'Prompt');
+  return new Promise((resolve, reject) => {
+    const stop = bus.onSignal(
+      { interface: prompt.interface, member: 'Completed', service: SECRETS, path },
+      (isDismissed: boolean) => {
+        stop();
+        resolve(!isDismissed);
+      },
+    );
+    bus.call(prompt, 'Prompt', 's', '').catch((error) => {
+      stop();
+      reject(error);
+    });
+  });
+}
+
+function secretObject(path: string, kind: 'Collection' | 'Item' | 'Prompt'): BusObject {
+  return { service: SECRETS, path, interface: `org.freedesktop.Secret.${kind}` };
+}
