@@ -1,1 +1,1 @@
-export type { Capture } from './capture';
+export { type Capture, createCapture } from './capture';

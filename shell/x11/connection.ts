@@ -1,3 +1,4 @@
+/// <reference path="./x11.d.ts" />
 import x11, { type Done, type XClient, type XEvent } from 'x11';
 import type { Remover } from '../desktopShell';
 import { createListeners } from '../listeners';
@@ -39,6 +40,8 @@ const ATOM_NAMES = [
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_WINDOW_TYPE',
+  '_NET_WM_WINDOW_TYPE_DESKTOP',
+  '_NET_WM_WINDOW_TYPE_DOCK',
 ] as const;
 
 export type AtomName = (typeof ATOM_NAMES)[number];

@@ -1,2 +1,4 @@
+export { connectToDisplay, type XConnection } from './connection';
 export type { NativeWindow, NativeWindowEvents } from './nativeWindow';
+export { readWindowState } from './windowState';
 export { createWindowSystem, type WindowSystem } from './windowSystem';

@@ -85,6 +85,8 @@ declare module 'x11' {
     UnmapWindow(window: number): void;
     SetInputFocus(window: number, revertTo: number): void;
     GetGeometry(window: number, done: Done<{ width: number; height: number }>): void;
+    /** A window that can be seen has the map state 2. */
+    GetWindowAttributes(window: number, done: Done<{ mapState: number }>): void;
     QueryPointer(window: number, done: Done<XPointer>): void;
     TranslateCoordinates(
       from: number,
