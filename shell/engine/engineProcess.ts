@@ -1,0 +1,125 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { statfsSync } from 'node:fs';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { connectDevTools, type DevTools } from './devTools';
+import { type EngineSettings, engineSwitches, windowSwitches, withPreferences } from './switches';
+
+export interface EngineProcess {
+  readonly pid: number;
+  readonly devTools: DevTools;
+  /** What the engine's pages call themselves by default. */
+  readonly userAgent: string;
+  /** Resolves when the process is gone, for whatever reason. */
+  readonly ended: Promise<void>;
+  /** Asks the running engine for a window of its own for this address. */
+  openWindow(address: string): void;
+  /** Ends the engine in an orderly way, so that it saves the pages' storage. */
+  end(): Promise<void>;
+}
+
+export interface EngineStart extends Omit<EngineSettings, 'isRoot' | 'lacksSharedMemory'> {
+  /** Path of the installed Chromium. */
+  program: string;
+  /** The X display on which the windows open. */
+  display: string;
+}
+
+/**
+ * An engine that was killed a moment ago still holds its profile, and a new one would hand itself over
+ * to it. It is gone within a tenth of a second.
+ */
+const START_TRIES = 10;
+const NEXT_TRY_MS = 100;
+
+export async function startEngine(start: EngineStart): Promise<EngineProcess> {
+  const settings: EngineSettings = {
+    ...start,
+    isRoot: process.getuid?.() === 0,
+    lacksSharedMemory: lacksSharedMemory(),
+  };
+  await writePreferences(start.profile);
+  for (let tries = START_TRIES; ; tries -= 1) {
+    const engine = await launch(start, settings);
+    if (engine) return engine;
+    if (tries === 1) throw new Error('The engine ends as soon as it has started');
+    await new Promise((resolve) => setTimeout(resolve, NEXT_TRY_MS));
+  }
+}
+
+/** Null when it ended before it was ready. */
+async function launch(start: EngineStart, settings: EngineSettings): Promise<EngineProcess | null> {
+  const environment = { ...process.env, DISPLAY: start.display };
+  const child = spawn(start.program, engineSwitches(settings), {
+    env: environment,
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  });
+  await once(child, 'spawn');
+  const [commands, messages] = [child.stdio[3] as Writable, child.stdio[4] as Readable];
+  const devTools = connectDevTools(commands, messages);
+  const openers = new Set<ChildProcess>();
+  const ended = new Promise<void>((resolve) => {
+    child.once('exit', () => {
+      // One that finds no running engine would become a browser of its own.
+      for (const opener of openers) opener.kill('SIGKILL');
+      resolve();
+    });
+  });
+
+  let userAgent: string;
+  try {
+    ({ userAgent } = await devTools.send('Browser.getVersion'));
+  } catch {
+    await ended;
+    return null;
+  }
+  return {
+    pid: child.pid as number,
+    devTools,
+    userAgent,
+    ended,
+    openWindow(address) {
+      const opener = spawn(start.program, windowSwitches(settings, address), {
+        env: environment,
+        stdio: 'ignore',
+      });
+      openers.add(opener);
+      opener.once('exit', () => openers.delete(opener));
+      opener.once('error', () => openers.delete(opener));
+    },
+    async end() {
+      devTools.send('Browser.close').catch(() => {});
+      const deadline = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS);
+      await ended;
+      clearTimeout(deadline);
+    },
+  };
+}
+
+const LONGEST_END_MS = 3000;
+
+/** Only while the engine isn't running: it writes the file itself when it ends. */
+async function writePreferences(profile: string): Promise<void> {
+  const file = join(profile, 'Default', 'Preferences');
+  let existing = {};
+  try {
+    existing = JSON.parse(await readFile(file, 'utf8'));
+  } catch {
+    // The first start, or a file that was cut off: the engine would begin anew as well.
+  }
+  await mkdir(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+  await writeFile(file, JSON.stringify(withPreferences(existing)), { mode: 0o600 });
+}
+
+const NEEDED_SHARED_BYTES = 512 * 1024 * 1024;
+
+function lacksSharedMemory(): boolean {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm');
+    return bavail * bsize < NEEDED_SHARED_BYTES;
+  } catch {
+    return true;
+  }
+}

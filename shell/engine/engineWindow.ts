@@ -1,0 +1,383 @@
+import type { EventChannel, PagePacket } from '../../bridge';
+import type { Remover, ShellWindow, WindowEvents, WindowOptions } from '../desktopShell';
+import { createListeners } from '../listeners';
+import type { NativeWindow } from '../x11';
+import type { DevToolsSession } from './devTools';
+import { createPageConnection, type PageConnection, type Reply } from './pageConnection';
+import { PAGE_ORIGIN } from './pagePackets';
+import { WINDOW_QUERY_NAME } from './pageServer';
+
+export interface EngineWindowNeeds {
+  id: number;
+  options: WindowOptions;
+  /** Opens the window on the display, and hands it its page and its native part on the way. */
+  open(window: EngineWindow, address: string): Promise<void>;
+  receive(window: EngineWindow, packet: PagePacket, reply: Reply): void;
+}
+
+/** What the engine has opened for a window. */
+export interface OpenedPage {
+  /** Also the id of the page's main frame. */
+  targetId: string;
+  session: DevToolsSession;
+  openDevTools(): void;
+  /** Closes it without asking the page. */
+  closeNow(): void;
+  /** Gives the window its size, in the middle of the screen. */
+  place(size: { width: number; height: number }): Promise<unknown>;
+}
+
+/** What every page of a window gets before it loads. */
+export interface PageScript {
+  source: string;
+  userAgent: string;
+}
+
+/** After a second crash so soon after the first, an immediate reload would only crash again. */
+const CRASH_PAUSE_MS = 5000;
+
+/** A page that doesn't answer may keep its window open for no longer than this. */
+const LONGEST_CLOSE_MS = 3000;
+
+export class EngineWindow implements ShellWindow {
+  #markPrepared = () => {};
+
+  readonly id: number;
+  readonly options: WindowOptions;
+  readonly connection: PageConnection;
+  /** The page may run: its script is registered. Also when the window closes before. */
+  readonly prepared = new Promise<void>((resolve) => {
+    this.#markPrepared = resolve;
+  });
+
+  readonly #needs: EngineWindowNeeds;
+  readonly #listeners = createListeners<WindowEvents>();
+  #state: 'created' | 'opened' | 'closing' | 'closed' = 'created';
+  #page: OpenedPage | null = null;
+  #native: NativeWindow | null = null;
+  /** Called before the window was on the display, in this order. */
+  #postponed: ((native: NativeWindow) => void)[] = [];
+  #address = '';
+  #load: { address: string; settle: (failure?: Error) => void } | null = null;
+  #lastCrash = Number.NEGATIVE_INFINITY;
+
+  constructor(needs: EngineWindowNeeds) {
+    this.#needs = needs;
+    this.id = needs.id;
+    this.options = needs.options;
+    this.connection = createPageConnection((packet, reply) => needs.receive(this, packet, reply));
+  }
+
+  async load(query: Record<string, string> = {}): Promise<void> {
+    if (this.isDestroyed()) throw new Error('The window is closed');
+    const search = new URLSearchParams({ ...query, [WINDOW_QUERY_NAME]: String(this.id) });
+    const address = `${PAGE_ORIGIN}/index.html?${search}`;
+    const loaded = this.#expectLoad(address);
+    if (this.#state === 'created') {
+      this.#state = 'opened';
+      this.#listeners.fire('start-loading');
+      this.#needs.open(this, address).catch((error) => this.end(error));
+    } else {
+      this.#letPageGo(`location.assign(${JSON.stringify(address)})`);
+    }
+    await loaded;
+  }
+
+  reload(): void {
+    this.#letPageGo('location.reload()');
+  }
+
+  openDevTools(): void {
+    this.#tellPage((page) => page.openDevTools());
+  }
+
+  address(): string {
+    return this.#address;
+  }
+
+  send(channel: EventChannel, value?: unknown): void {
+    this.connection.send({ kind: 'event', channel, value });
+  }
+
+  show(): void {
+    this.#tellNative(async (native) => {
+      await native.show();
+      this.#tellPage(({ session }) => session.send('Page.bringToFront'));
+    });
+  }
+
+  hide(): void {
+    this.#tellNative((native) => native.hide());
+  }
+
+  minimize(): void {
+    this.#tellNative((native) => native.minimize());
+  }
+
+  maximize(): void {
+    this.#tellNative((native) => native.maximize());
+  }
+
+  restore(): void {
+    this.#tellNative((native) => native.restore());
+  }
+
+  focus(): void {
+    this.#tellNative((native) => native.focus());
+  }
+
+  /** The pressed mouse button moves the window, as on its title bar. */
+  startMove(): void {
+    this.#tellNative((native) => native.startMove());
+  }
+
+  async close(): Promise<void> {
+    if (this.isDestroyed() || !this.#mayClose()) return;
+    const page = this.#page;
+    if (!page) {
+      this.end();
+      return;
+    }
+    const closed = new Promise<void>((resolve) => this.on('closed', resolve));
+    // Through the page, so that it gets its "pagehide" and can leave a call.
+    page.session.send('Page.close').catch(() => {});
+    const deadline = setTimeout(() => page.closeNow(), LONGEST_CLOSE_MS);
+    await closed;
+    clearTimeout(deadline);
+  }
+
+  isDestroyed(): boolean {
+    return this.#state === 'closed';
+  }
+
+  isVisible(): boolean {
+    return this.#native?.isVisible ?? (this.options.show && !this.isDestroyed());
+  }
+
+  isMinimized(): boolean {
+    return this.#native?.isMinimized ?? false;
+  }
+
+  isMaximized(): boolean {
+    return this.#native?.isMaximized ?? false;
+  }
+
+  isFocused(): boolean {
+    return this.#native?.isFocused ?? false;
+  }
+
+  on<Name extends keyof WindowEvents>(event: Name, listener: WindowEvents[Name]): Remover {
+    return this.#listeners.on(event, listener);
+  }
+
+  /** The engine has opened the page, which has not loaded anything yet. */
+  async attach(page: OpenedPage, setup: PageScript): Promise<void> {
+    const { session } = page;
+    this.#page = page;
+    this.#watchPage(page);
+    // A hidden one is off the screen until its opening is over, and must not be moved back before.
+    if (this.options.show) this.#tellPage(() => page.place(this.options));
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+      session.send('Emulation.setUserAgentOverride', { userAgent: setup.userAgent }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: setup.source,
+        runImmediately: true,
+      }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ]);
+    this.#markPrepared();
+  }
+
+  /** The window is on the display, or hidden there. */
+  adopt(native: NativeWindow): void {
+    const { minWidth, minHeight } = this.options;
+    this.#native = native;
+    if (minWidth && minHeight) native.setMinSize(minWidth, minHeight);
+    for (const event of ['show', 'hide', 'minimize', 'restore', 'focus', 'blur'] as const) {
+      native.on(event, () => {
+        if (!this.isDestroyed()) this.#listeners.fire(event);
+      });
+    }
+    // After a restore the page can have the keyboard without knowing it.
+    native.on('focus', () => {
+      this.#tellPage(async ({ session }) => {
+        const expression = 'document.hasFocus()';
+        const { result } = await session.send('Runtime.evaluate', { expression });
+        if (result.value === false) await session.send('Page.bringToFront');
+      });
+    });
+    if (!this.options.show) this.#tellPage((page) => page.place(this.options));
+    for (const tell of this.#postponed.splice(0)) tell(native);
+  }
+
+  /** The engine has opened it and it has not closed since. */
+  isOpened(): boolean {
+    return this.#page !== null;
+  }
+
+  /** Its id on the X display, once it is there. */
+  get displayId(): number | null {
+    return this.#native?.id ?? null;
+  }
+
+  /** Puts a text on the clipboard. Works in a page without the keyboard, unlike the clipboard's own API. */
+  async copy(text: string): Promise<void> {
+    const isCopied = await this.#evaluate(`(() => {
+      const put = (event) => {
+        event.clipboardData.setData('text/plain', ${JSON.stringify(text)});
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      };
+      addEventListener('copy', put, { capture: true });
+      const isCopied = document.execCommand('copy');
+      removeEventListener('copy', put, { capture: true });
+      return isCopied;
+    })()`);
+    if (isCopied !== true) throw new Error('The clipboard did not take the text');
+  }
+
+  async clearLocalStorage(): Promise<void> {
+    await this.#page?.session.send('Storage.clearDataForOrigin', {
+      origin: PAGE_ORIGIN,
+      storageTypes: 'local_storage',
+    });
+  }
+
+  /** The page could not be read, so that the window stays blank. */
+  failLoading(reason: Error): void {
+    this.#load?.settle(reason);
+  }
+
+  /** The window is gone, or never came. */
+  end(reason = new Error('The window was closed')): void {
+    if (this.isDestroyed()) return;
+    // The engine asks nobody before it closes a window that can't refuse.
+    if (!this.options.canRefuseClose) this.#mayClose();
+    this.#state = 'closed';
+    this.#page = null;
+    this.#postponed.length = 0;
+    this.connection.close();
+    this.#markPrepared();
+    this.#load?.settle(reason);
+    this.#listeners.fire('closed');
+  }
+
+  #expectLoad(address: string): Promise<void> {
+    this.#load?.settle(new Error('Another page was loaded instead'));
+    return new Promise((resolve, reject) => {
+      this.#load = {
+        address,
+        settle: (failure) => {
+          this.#load = null;
+          if (failure) reject(failure);
+          else resolve();
+        },
+      };
+    });
+  }
+
+  #watchPage({ session, targetId }: OpenedPage): void {
+    session.on('Page.loadEventFired', () => {
+      this.#load?.settle();
+      // The engine asks a page before closing it only after somebody has used it.
+      if (this.options.canRefuseClose) {
+        this.#tellPage(() =>
+          session.send('Runtime.evaluate', { expression: '0', userGesture: true }),
+        );
+      }
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.#address = frame.url + (frame.urlFragment ?? '');
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === targetId) this.#address = url;
+    });
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return;
+      const accept = this.#mayClose();
+      this.#tellPage(() => session.send('Page.handleJavaScriptDialog', { accept }));
+    });
+    session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
+      const mayLoad =
+        frameId === targetId ? this.#mayNavigate(request.url) : isOwnAddress(request.url);
+      if (mayLoad && frameId === targetId) this.#listeners.fire('start-loading');
+      this.#tellPage(() =>
+        mayLoad
+          ? session.send('Fetch.continueRequest', { requestId })
+          : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }),
+      );
+    });
+    session.on('Inspector.targetCrashed', () => {
+      console.error(`[WINDOW] The page of window ${this.id} crashed and is loaded again`);
+      const isFirst = Date.now() - this.#lastCrash > CRASH_PAUSE_MS;
+      this.#lastCrash = Date.now();
+      const reload = () => this.#tellPage(() => session.send('Page.reload'));
+      setTimeout(reload, isFirst ? 0 : CRASH_PAUSE_MS);
+    });
+  }
+
+  /** A page that goes by itself is not asked whether it may, as it is before its window closes. */
+  #letPageGo(expression: string): void {
+    this.#tellPage(() => this.#evaluate(expression));
+  }
+
+  /** Asks the listeners, once for each time that the window is about to close. */
+  #mayClose(): boolean {
+    if (this.#state === 'closing') return true;
+    let isRefused = false;
+    this.#listeners.fire('close', {
+      refuse: () => {
+        isRefused = this.options.canRefuseClose === true;
+      },
+    });
+    if (!isRefused) this.#state = 'closing';
+    return !isRefused;
+  }
+
+  /** What the shell loads itself, and the same page anew, need no permission. */
+  #mayNavigate(address: string): boolean {
+    if (address === this.#load?.address || address === this.#address.split('#')[0]) return true;
+    return this.askToNavigate(address);
+  }
+
+  askToNavigate(address: string): boolean {
+    let isAllowed = false;
+    this.#listeners.fire('navigate', {
+      address,
+      allow: () => {
+        isAllowed = true;
+      },
+    });
+    return isAllowed;
+  }
+
+  askForWindow(address: string): void {
+    this.#listeners.fire('new-window', address);
+  }
+
+  async #evaluate(expression: string): Promise<unknown> {
+    const answer = await this.#page?.session.send('Runtime.evaluate', {
+      expression,
+      userGesture: true,
+    });
+    return answer?.result.value;
+  }
+
+  /** Does nothing when the page has gone; commands that it can no longer take fail silently. */
+  #tellPage(tell: (page: OpenedPage) => unknown): void {
+    if (!this.#page) return;
+    Promise.resolve(tell(this.#page)).catch(() => {});
+  }
+
+  #tellNative(tell: (native: NativeWindow) => unknown): void {
+    if (this.isDestroyed()) return;
+    if (this.#native) tell(this.#native);
+    else this.#postponed.push(tell);
+  }
+}
+
+function isOwnAddress(address: string): boolean {
+  return URL.canParse(address) && new URL(address).origin === PAGE_ORIGIN;
+}

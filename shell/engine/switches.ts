@@ -1,0 +1,131 @@
+import { PAGE_ORIGIN } from './pagePackets';
+
+export interface EngineSettings {
+  /** Folder of the engine's profile, which keeps the pages' local storage. */
+  profile: string;
+  /** Port of the page server on the loopback interface. */
+  pagePort: number;
+  isRoot: boolean;
+  /** Too little shared memory, as in many containers, ends pages without a word. */
+  lacksSharedMemory: boolean;
+  /** Also opens the debugging port, so that tests can press real buttons. Never in a packaged build. */
+  devToolsPort?: number;
+  /** SHA-256 in base64 of the one public key that is trusted without a certificate authority. */
+  trustedKey?: string;
+  /** Audio file that takes the place of the microphone. */
+  fakeMicrophone?: string;
+}
+
+/** Starts the engine without a window; each window is then opened by `windowSwitches`. */
+export function engineSwitches(settings: EngineSettings): string[] {
+  const { pagePort, devToolsPort, trustedKey, fakeMicrophone } = settings;
+  return [
+    ...commonSwitches(settings),
+    '--no-startup-window',
+    '--remote-debugging-pipe',
+    `--host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).host}:80 127.0.0.1:${pagePort}`,
+
+    // Nothing of the engine's own: no first page, no calls home, no questions for a keyring.
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-quic',
+    '--password-store=basic',
+
+    // An incoming call rings without a click, and nothing slows down while a window is hidden.
+    '--autoplay-policy=no-user-gesture-required',
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+
+    ...(settings.lacksSharedMemory ? ['--disable-dev-shm-usage'] : []),
+    ...(devToolsPort ? [`--remote-debugging-port=${devToolsPort}`] : []),
+    ...(trustedKey ? [`--ignore-certificate-errors-spki-list=${trustedKey}`] : []),
+    ...(fakeMicrophone
+      ? [
+          '--use-fake-device-for-media-capture',
+          `--use-file-for-fake-audio-capture=${fakeMicrophone}`,
+        ]
+      : []),
+  ];
+}
+
+/** A second start with the same profile hands its window over to the running engine and ends. */
+export function windowSwitches(settings: EngineSettings, address: string): string[] {
+  return [...commonSwitches(settings), `--app=${address}`];
+}
+
+function commonSwitches({ profile, isRoot }: EngineSettings): string[] {
+  return [
+    `--user-data-dir=${profile}`,
+    '--class=Tavio',
+    // The shell knows only windows of the X server; on Wayland they run through its own one.
+    '--ozone-platform=x11',
+    // Without it, a warning about the other switches covers the upper edge of the first window.
+    '--test-type',
+    // The engine's sandbox can't start as root. For everyone else it stays on.
+    ...(isRoot ? ['--no-sandbox'] : []),
+  ];
+}
+
+type Json = { [key: string]: unknown };
+
+const ALLOWED = 1;
+const BLOCKED = 2;
+
+/**
+ * The engine's preferences with those that Tavio needs: no offers to translate or to save passwords, and
+ * microphone, camera and notices without a question for the application's pages, and for no other page.
+ */
+export function withPreferences(existing: Json): Json {
+  const blocked = [...OWN_PERMISSIONS, ...FOREIGN_PERMISSIONS].map((name) => [name, BLOCKED]);
+  const ownPages = { [`${PAGE_ORIGIN}:80,*`]: { setting: ALLOWED } };
+  return merge(existing, {
+    translate: { enabled: false },
+    credentials_enable_service: false,
+    credentials_enable_autosignin: false,
+    autofill: { profile_enabled: false, credit_card_enabled: false },
+    download: { prompt_for_download: true },
+    profile: {
+      default_content_setting_values: Object.fromEntries(blocked),
+      content_settings: {
+        exceptions: Object.fromEntries(OWN_PERMISSIONS.map((name) => [name, ownPages])),
+      },
+    },
+  });
+}
+
+const OWN_PERMISSIONS = ['media_stream_mic', 'media_stream_camera', 'notifications'];
+
+const FOREIGN_PERMISSIONS = [
+  'geolocation',
+  'midi_sysex',
+  'clipboard',
+  'idle_detection',
+  'local_fonts',
+  'window_placement',
+  'usb_guard',
+  'serial_guard',
+  'hid_guard',
+  'bluetooth_guard',
+  'file_system_read_guard',
+  'file_system_write_guard',
+  'sensors',
+  'payment_handler',
+  'local_network_access',
+];
+
+function merge(base: Json, changes: Json): Json {
+  const merged = { ...base };
+  for (const [key, value] of Object.entries(changes)) {
+    const before = merged[key];
+    merged[key] = isRecord(value) ? merge(isRecord(before) ? before : {}, value) : value;
+  }
+  return merged;
+}
+
+function isRecord(value: unknown): value is Json {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

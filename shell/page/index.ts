@@ -1,0 +1,49 @@
+import { type DesktopApi, members } from '../../bridge';
+import { PAGE_ORIGIN, type PageSetup } from '../engine/pagePackets';
+import { runCaptureDecoder } from './captureDecoder';
+import { connect } from './connection';
+import { createDesktopApi } from './desktopApi';
+import { preventEngineDefaults } from './engineDefaults';
+import { reportUncaughtErrors } from './errorReports';
+import { guardLeaving } from './leaving';
+import { guardMedia } from './media';
+import { createNotificationClass } from './notification';
+
+/** In the scope that the shell puts around this script. */
+declare const pageSetup: PageSetup;
+
+declare global {
+  interface Window {
+    readonly desktopApi: DesktopApi;
+  }
+}
+
+// A Worker must come from a file of the page's own origin, and this one is there already.
+if (!('document' in globalThis)) runCaptureDecoder();
+else if (isApplicationPage() && !hasRun()) preparePage(pageSetup);
+
+/** Frames get nothing, and neither does an empty page on the way to the first one. */
+function isApplicationPage(): boolean {
+  return window === window.top && location.origin === PAGE_ORIGIN;
+}
+
+/** The engine may run the script again in a page that has begun already. */
+function hasRun(): boolean {
+  return 'desktopApi' in window;
+}
+
+function preparePage(setup: PageSetup): void {
+  const connection = connect(setup.secret);
+  // First, so that a failure of what follows is reported too.
+  reportUncaughtErrors(connection);
+  console.log('🔌 [PRELOAD] Cargando el puente');
+  define('desktopApi', createDesktopApi(members, connection));
+  define('Notification', createNotificationClass(connection, setup.canNotify));
+  guardMedia(connection);
+  guardLeaving(connection, setup);
+  preventEngineDefaults(connection);
+}
+
+function define(name: string, value: object): void {
+  Object.defineProperty(window, name, { value, enumerable: name === 'desktopApi' });
+}
