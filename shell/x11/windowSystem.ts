@@ -1,9 +1,12 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import x11 from 'x11';
 import type { Remover } from '../desktopShell';
 import { connectToDisplay, type XConnection } from './connection';
 import { expectWindow } from './expectWindow';
 import type { NativeWindow } from './nativeWindow';
 import { startVirtualDisplay, type VirtualDisplay } from './virtualDisplay';
+
+const MANAGER_START_LIMIT_MS = 10_000;
 
 /** The X display that this process has its windows on, seen from outside the engine. */
 export interface WindowSystem {
@@ -92,21 +95,20 @@ function keepToOneself({ client }: XConnection): void {
   client.ChangeHosts(DELETE, EVERYONE_HERE, Buffer.alloc(0));
 }
 
-/** A window that opens before the window manager is there would have no frame and no focus. */
+/**
+ * A window that opens while the window manager starts may be forgotten, and never show. So one of our own
+ * tries, until it is taken care of.
+ */
 async function managerReady(x: XConnection): Promise<void> {
-  x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.PropertyChange });
-  const changed = () =>
-    new Promise<void>((resolve) => {
-      const remove = x.onEvent((event) => {
-        if (event.name !== 'PropertyNotify') return;
-        remove();
-        resolve();
-      });
-    });
-  for (;;) {
-    const next = changed();
-    const [manager] = await x.readNumbers(x.root, '_NET_SUPPORTING_WM_CHECK');
-    if (manager) return;
-    await next;
+  const { client } = x;
+  const trial = client.AllocID();
+  client.CreateWindow(trial, x.root, 0, 0, 1, 1, 0, 0, 0, 0, {});
+  const deadline = Date.now() + MANAGER_START_LIMIT_MS;
+  for (let isManaged = false; !isManaged; ) {
+    if (Date.now() > deadline) throw new Error('openbox does not start');
+    client.MapWindow(trial);
+    await pause(10);
+    isManaged = (await x.readNumbers(trial, 'WM_STATE')).length > 0;
   }
+  client.DestroyWindow(trial);
 }
