@@ -9,9 +9,9 @@ const PATIENCE_MS = 3_000;
 /** Opens addresses and files with the programs that the person has chosen for them. */
 export const openOutside: Pick<SystemControl, 'openAddress' | 'openPath'> = {
   async openAddress(address) {
-    // A text that is no address could be read as an option.
+    // Anything else could be read as an option, and an address with blanks as several arguments.
     if (!URL.canParse(address)) throw new Error('This is not an address');
-    await open(address.trim());
+    await open(new URL(address).href.replaceAll(' ', '%20'));
   },
 
   async openPath(path) {
