@@ -1,0 +1,3 @@
+export { urlTemplate } from '../../../bridge';
+export { createLogger, type Logger, logger } from './logger';
+export { summariseForLog } from './summariseForLog';

@@ -1,0 +1,37 @@
+/** The answer of every request. Requests never throw. */
+export interface ApiResult {
+  /** True exactly for a status from 200 to 299. */
+  success: boolean;
+  /** The body, also that of a refusal; null when it is empty or no JSON, absent without an answer. */
+  data?: unknown;
+  /** The HTTP status; 0 when no answer came. */
+  status: number;
+  /** Only of a failure: the service's own words, or why no answer came. */
+  error?: string;
+}
+
+export interface RetryPolicy {
+  maxRetries: number;
+  /** Milliseconds, like `maxDelay`. */
+  baseDelay: number;
+  maxDelay: number;
+  backoffMultiplier: number;
+}
+
+export interface RequestOptions {
+  method?: string;
+  /** Sent as JSON. */
+  body?: unknown;
+  headers?: Record<string, string>;
+  /** Sends the session's token; true unless told otherwise. Foreign hosts never get it. */
+  requireAuth?: boolean;
+  /** False for what must not happen twice. */
+  retry?: boolean | Partial<RetryPolicy>;
+  /** Milliseconds for each attempt, until the answer begins. */
+  timeout?: number;
+  /**
+   * What a 401 means: the session has ended, and the window signs out; or only this one thing was
+   * refused, such as a meeting's password.
+   */
+  on401?: 'session-expired' | 'resource';
+}

@@ -1,0 +1,1 @@
+export type { ApiResult, RequestOptions, RetryPolicy } from './apiResult';
