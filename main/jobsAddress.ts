@@ -22,7 +22,7 @@ export function urlDelTrabajo(
   }
   if (!isJobsHost(host, domain)) throw new Error(`«${host}» no es un host que pueda usar`);
   if (protocol !== 'https://' && protocol !== 'http://') {
-    throw new Error(`«${protocol}» no es un protocol que pueda usar`);
+    throw new Error(`«${protocol}» no es un protocolo que pueda usar`);
   }
   return `${protocol}${host}/api/jobs/${trabajo}/${tipo}`;
 }
