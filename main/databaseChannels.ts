@@ -1,0 +1,128 @@
+import type { BridgeFailure, RequestChannel, Requests } from '../bridge';
+import type { DesktopShell } from '../shell/desktopShell';
+import { wipeAccountFiles } from './accountWipe';
+import type { AccountFiles } from './files';
+import { DatabaseManager, isAllowedStatement } from './store';
+
+/**
+ * The pages' only way to their account's database, which is open from the first request for it until
+ * the account changes or the application quits. No failure leaves a channel as a rejection.
+ */
+export function registerDatabase(shell: DesktopShell, { files }: { files: AccountFiles }): void {
+  const { userData } = shell.app.paths;
+  const { esDeLosDatos } = files;
+  const database = new DatabaseManager({ userData, keyStore: shell.keyStore, esDeLosDatos });
+  shell.app.onBeforeQuit(() => database.close());
+
+  function serve<Channel extends DatabaseChannel>(
+    channel: Channel,
+    label: string,
+    work: Work<Channel>,
+  ): void;
+  function serve(
+    channel: DatabaseChannel,
+    label: string,
+    work: (...args: never[]) => object | undefined,
+  ): void {
+    shell.ipc.handle(channel, (_sender, ...args) => {
+      try {
+        return { success: true, ...work(...(args as never[])) } as never;
+      } catch (error) {
+        return failed(label, error);
+      }
+    });
+  }
+
+  serve('db-open-for-user', 'Error opening user database', (userId) => {
+    checkUserId(userId);
+    database.abrirPara(userId);
+    files.switchAccount(userId);
+  });
+  serve('db-cerrar-la-de-esta-cuenta', 'Error closing user database', () => {
+    database.close();
+    files.switchAccount(null);
+  });
+  serve(
+    'borrar-los-ficheros-de-la-cuenta',
+    'Error borrando los ficheros de la cuenta',
+    (userId) => {
+      checkUserId(userId);
+      const failures = wipeAccountFiles(userData, userId);
+      if (failures.length > 0) throw new Refusal(failures.join(', '));
+    },
+  );
+
+  serve('db-insert-message', 'Error inserting message', (message) => ({
+    wasNew: database.insertMessage(message),
+  }));
+  serve('db-get-messages', 'Error getting messages', (conversationId, limit, offset) => ({
+    data: database.getMessages(conversationId, limit, offset),
+  }));
+  serve('db-get-message', 'Error getting message', (id) => ({ data: database.getMessage(id) }));
+  serve('db-update-message', 'Error updating message', database.updateMessage);
+  serve('db-delete-message', 'Error deleting message', database.deleteMessage);
+
+  serve('db-get-conversations', 'Error getting conversations', () => ({
+    data: database.getConversations(),
+  }));
+  serve('db-upsert-conversation', 'Error upserting conversation', database.upsertConversation);
+  serve('db-delete-conversation', 'Error deleting conversation', database.deleteConversation);
+
+  serve('db-insert-group', 'Error inserting group', database.insertGroup);
+  serve('db-get-groups', 'Error getting groups', () => ({ data: database.getGroups() }));
+  serve('db-get-group', 'Error getting group', (id) => ({ data: database.getGroup(id) }));
+  serve('db-update-group', 'Error updating group', database.updateGroup);
+  serve('db-delete-group', 'Error deleting group', database.deleteGroup);
+  serve('db-add-group-member', 'Error adding group member', database.addGroupMember);
+  serve('db-get-group-members', 'Error getting group members', (groupId) => ({
+    data: database.getGroupMembers(groupId),
+  }));
+  serve('db-remove-group-member', 'Error removing group member', database.removeGroupMember);
+
+  serve('db-run', 'Error running SQL', (sql, parameters) => {
+    checkStatement(sql);
+    return { data: database.run(sql, parameters) };
+  });
+  serve('db-get', 'Error getting SQL', (sql, parameters) => {
+    checkStatement(sql);
+    return { data: database.get(sql, parameters) };
+  });
+  serve('db-all', 'Error getting all SQL', (sql, parameters) => {
+    checkStatement(sql);
+    return { data: database.all(sql, parameters) };
+  });
+}
+
+type DatabaseChannel = Extract<RequestChannel, `db-${string}` | 'borrar-los-ficheros-de-la-cuenta'>;
+
+/** Gives what the channel answers beside its success; nothing where that is all. */
+type Work<Channel extends DatabaseChannel> =
+  Extract<ReturnType<Requests[Channel]>, { success: true }> extends infer Success
+    ? Exclude<keyof Success, 'success'> extends never
+      ? (...args: Parameters<Requests[Channel]>) => void
+      : (...args: Parameters<Requests[Channel]>) => Omit<Success, 'success'>
+    : never;
+
+/** Its message alone is the answer, without the kind of error; it has been logged where it must. */
+class Refusal extends Error {}
+
+function checkUserId(userId: unknown): void {
+  if (typeof userId !== 'string' || userId === '') throw new Refusal('userId requerido');
+}
+
+function checkStatement(sql: unknown): void {
+  if (isAllowedStatement(sql)) return;
+  console.error('SQL no permitido:', String(sql).slice(0, 60));
+  throw new Refusal('SQL_NO_PERMITIDO');
+}
+
+function failed(label: string, error: unknown): BridgeFailure {
+  if (error instanceof Refusal) return { success: false, error: error.message };
+  const text = String(error);
+  if (text.includes('Database not initialized')) {
+    console.log(`⏳ [DB] ${label}: la base aún no está abierta (todavía no hay sesión)`);
+  } else {
+    console.error(`${label}:`, error);
+  }
+  return { success: false, error: text };
+}

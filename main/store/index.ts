@@ -1,0 +1,3 @@
+export { DatabaseManager, type DatabaseNeeds } from './databaseManager';
+export { cleanAccountId } from './keyFile';
+export { isAllowedStatement } from './rawStatements';

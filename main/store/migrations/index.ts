@@ -1,0 +1,43 @@
+import { initialSchema } from './01-initial-schema';
+import { groupMembersCache } from './02-group-members-cache';
+import { audioTranslation } from './03-audio-translation';
+import { messageEditing } from './04-message-editing';
+import { translatedAudioDuration } from './05-translated-audio-duration';
+import { userProfiles } from './06-user-profiles';
+import { audioTranscription } from './07-audio-transcription';
+import { displayOptions } from './08-display-options';
+import { readBy } from './09-read-by';
+import { deletedConversations } from './10-deleted-conversations';
+import { meetings } from './11-meetings';
+import { meetingsTranslationControl } from './12-meetings-translation-control';
+import { sendStatus } from './13-send-status';
+import { forwarded } from './14-forwarded';
+import { pendingIndex } from './15-pending-index';
+import { ghostMeetingConversations } from './16-ghost-meeting-conversations';
+import { deletionWatermark } from './17-deletion-watermark';
+import { meetingRecordings } from './18-meeting-recordings';
+import { meetingRecordingNote } from './19-meeting-recording-note';
+import type { Migration } from './migration';
+
+/** In order; the place in the list is the version that a migration leads to. */
+export const migrations: readonly Migration[] = [
+  initialSchema,
+  groupMembersCache,
+  audioTranslation,
+  messageEditing,
+  translatedAudioDuration,
+  userProfiles,
+  audioTranscription,
+  displayOptions,
+  readBy,
+  deletedConversations,
+  meetings,
+  meetingsTranslationControl,
+  sendStatus,
+  forwarded,
+  pendingIndex,
+  ghostMeetingConversations,
+  deletionWatermark,
+  meetingRecordings,
+  meetingRecordingNote,
+];
