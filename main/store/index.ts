@@ -1,3 +1,2 @@
+export { type DatabaseChannelNeeds, type DatabaseShell, registerDatabase } from './channels';
 export { DatabaseManager, type DatabaseNeeds } from './databaseManager';
-export { cleanAccountId } from './keyFile';
-export { isAllowedStatement } from './rawStatements';

@@ -1,18 +1,33 @@
-import type { BridgeFailure, RequestChannel, Requests } from '../bridge';
-import type { DesktopShell } from '../shell/desktopShell';
+import type { BridgeFailure, RequestChannel, Requests } from '../../bridge';
 import { wipeAccountFiles } from './accountWipe';
-import type { AccountFiles } from './files';
-import { DatabaseManager, isAllowedStatement } from './store';
+import type { DatabaseManager } from './databaseManager';
+import { isAllowedStatement } from './rawStatements';
 
-/**
- * The pages' only way to their account's database, which is open from the first request for it until
- * the account changes or the application quits. No failure leaves a channel as a rejection.
- */
-export function registerDatabase(shell: DesktopShell, { files }: { files: AccountFiles }): void {
-  const { userData } = shell.app.paths;
-  const { esDeLosDatos } = files;
-  const database = new DatabaseManager({ userData, keyStore: shell.keyStore, esDeLosDatos });
-  shell.app.onBeforeQuit(() => database.close());
+/** What the channels use of the desktop shell. */
+export interface DatabaseShell {
+  app: { paths: { userData: string } };
+  ipc: {
+    handle<Channel extends RequestChannel>(
+      channel: Channel,
+      handler: (
+        sender: unknown,
+        ...args: Parameters<Requests[Channel]>
+      ) => ReturnType<Requests[Channel]>,
+    ): void;
+  };
+}
+
+export interface DatabaseChannelNeeds {
+  database: DatabaseManager;
+  /** Learns which account's database is open. */
+  files: { switchAccount(id: string | null): void };
+  /** Folders of the user data that hold a folder for each account. */
+  dataFolders: readonly string[];
+}
+
+/** The pages' only way to their account's database. No failure leaves a channel as a rejection. */
+export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNeeds): void {
+  const { database, files, dataFolders } = needs;
 
   function serve<Channel extends DatabaseChannel>(
     channel: Channel,
@@ -47,7 +62,7 @@ export function registerDatabase(shell: DesktopShell, { files }: { files: Accoun
     'Error borrando los ficheros de la cuenta',
     (userId) => {
       checkUserId(userId);
-      const failures = wipeAccountFiles(userData, userId);
+      const failures = wipeAccountFiles(shell.app.paths.userData, dataFolders, userId);
       if (failures.length > 0) throw new Refusal(failures.join(', '));
     },
   );
