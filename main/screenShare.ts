@@ -5,6 +5,7 @@ import { isAppPage } from './windows';
 
 const GRANTED_PERMISSIONS = ['media', 'notifications', 'display-capture'];
 const CHOICE_VALID_MS = 30_000;
+const WITHOUT_PICTURES = { width: 0, height: 0, icons: false };
 
 /**
  * Sharing a screen: the page shows the sources, the person picks one, and the page's next capture
@@ -25,7 +26,8 @@ export function registerScreenShare(shell: DesktopShell): { answerCaptureRequest
       return null;
     }
     const sourceId = takeChoice();
-    const sources = sourceId === null ? [] : await readSources(shell);
+    // Without pictures, which nobody looks at now and which take time.
+    const sources = sourceId === null ? [] : await shell.capture.sources(WITHOUT_PICTURES);
     const source = sources.find(({ id }) => id === sourceId);
     if (!source) {
       console.error('❌ [SCREEN-SHARE] Capture asked for with nothing picked, denied');
@@ -36,7 +38,7 @@ export function registerScreenShare(shell: DesktopShell): { answerCaptureRequest
   }
 
   shell.ipc.handle('screen-share:list-sources', async () => {
-    const sources = await readSources(shell);
+    const sources = await shell.capture.sources({ width: 320, height: 200, icons: true });
     return sources.filter(({ thumbnail }) => thumbnail !== '').map(toScreenSource);
   });
   shell.ipc.handle('screen-share:choose', (_sender, sourceId: unknown) => {
@@ -90,10 +92,6 @@ export function installPermissionRules(shell: DesktopShell): void {
     );
     return granted;
   });
-}
-
-function readSources(shell: DesktopShell): Promise<CaptureSource[]> {
-  return shell.capture.sources({ width: 320, height: 200, icons: true });
 }
 
 function toScreenSource({ id, name, thumbnail, appIcon }: CaptureSource): ScreenSource {

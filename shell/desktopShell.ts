@@ -297,6 +297,7 @@ export interface CaptureSource {
 }
 
 export interface CaptureControl {
+  /** Thumbnails are this large at most; a size of 0 leaves them out, which is much faster. */
   sources(options: { width: number; height: number; icons: boolean }): Promise<CaptureSource[]>;
   /** The page asks to capture. One source is granted, or the page sees "NotAllowedError". */
   setRequestHandler(handler: (frameAddress: string | null) => Promise<CaptureSource | null>): void;
