@@ -57,6 +57,7 @@ export class EngineWindow implements ShellWindow {
   #native: NativeWindow | null = null;
   /** Called before the window was on the display, in this order. */
   #postponed: ((native: NativeWindow) => void)[] = [];
+  #isPlaced = false;
   #address = '';
   #load: { address: string; settle: (failure?: Error) => void } | null = null;
   #lastCrash = Number.NEGATIVE_INFINITY;
@@ -102,6 +103,7 @@ export class EngineWindow implements ShellWindow {
   show(): void {
     this.#tellNative(async (native) => {
       await native.show();
+      this.#place();
       this.#tellPage(({ session }) => session.send('Page.bringToFront'));
     });
   }
@@ -175,8 +177,7 @@ export class EngineWindow implements ShellWindow {
     const { session } = page;
     this.#page = page;
     this.#watchPage(page);
-    // A hidden one is off the screen until its opening is over, and must not be moved back before.
-    if (this.options.show) this.#tellPage(() => page.place(this.options));
+    if (this.isVisible()) this.#place();
     await Promise.all([
       session.send('Page.enable'),
       session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
@@ -208,7 +209,6 @@ export class EngineWindow implements ShellWindow {
         if (result.value === false) await session.send('Page.bringToFront');
       });
     });
-    if (!this.options.show) this.#tellPage((page) => page.place(this.options));
     for (const tell of this.#postponed.splice(0)) tell(native);
   }
 
@@ -316,6 +316,13 @@ export class EngineWindow implements ShellWindow {
       const reload = () => this.#tellPage(() => session.send('Page.reload'));
       setTimeout(reload, isFirst ? 0 : CRASH_PAUSE_MS);
     });
+  }
+
+  /** Once, and not before it is shown: the engine changes no window that it takes for minimised. */
+  #place(): void {
+    if (this.#isPlaced || !this.#page) return;
+    this.#isPlaced = true;
+    this.#tellPage((page) => page.place(this.options));
   }
 
   /** A page that goes by itself is not asked whether it may, as it is before its window closes. */

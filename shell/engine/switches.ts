@@ -45,7 +45,7 @@ export function engineSwitches(settings: EngineSettings): string[] {
     ...(trustedKey ? [`--ignore-certificate-errors-spki-list=${trustedKey}`] : []),
     ...(fakeMicrophone
       ? [
-          '--use-fake-device-for-media-capture',
+          '--use-fake-device-for-media-stream',
           `--use-file-for-fake-audio-capture=${fakeMicrophone}`,
         ]
       : []),

@@ -24,13 +24,17 @@ function decode({ writable, address }: CaptureOrder): void {
     if (decoder && decoder.state !== 'closed') decoder.close();
     decoder = new VideoDecoder({
       output(picture) {
-        // The write fails when the page has stopped the track: then nobody needs the source any more.
-        track.write(picture).catch(() => {
-          picture.close();
-          socket.close();
-        });
-        if (!hasPicture) tell('first-picture');
-        hasPicture = true;
+        track.write(picture).then(
+          () => {
+            if (!hasPicture) tell('first-picture');
+            hasPicture = true;
+          },
+          () => {
+            // The page has stopped the track, so nobody needs the source any more.
+            picture.close();
+            socket.close();
+          },
+        );
       },
       error: () => socket.close(),
     });

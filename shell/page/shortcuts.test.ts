@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest';
+import { isEngineShortcut } from './shortcuts';
+
+function press(keys: string) {
+  const parts = keys.split(' ');
+  return {
+    key: parts.at(-1) ?? '',
+    ctrlKey: parts.includes('Ctrl'),
+    shiftKey: parts.includes('Shift'),
+    altKey: parts.includes('Alt'),
+    metaKey: parts.includes('Meta'),
+  };
+}
+
+it('takes the keys of a browser away, and leaves those of a text field', () => {
+  const forBrowser = [
+    'Ctrl n',
+    'Ctrl w',
+    'Ctrl p',
+    'Ctrl +',
+    'Ctrl 0',
+    'Ctrl Shift C',
+    'Ctrl Shift N',
+  ];
+  const others = ['F5', 'F12', 'Shift Escape', 'Alt ArrowLeft', 'Alt f', 'Alt Home', 'Ctrl r'];
+  for (const keys of [...forBrowser, ...others]) {
+    expect([keys, isEngineShortcut(press(keys))]).toEqual([keys, true]);
+  }
+  const forText = [
+    'a',
+    'Shift A',
+    'Enter',
+    'Tab',
+    'Escape',
+    'Ctrl c',
+    'Ctrl V',
+    'Ctrl Enter',
+    'Ctrl z',
+  ];
+  const moves = [
+    'Ctrl ArrowLeft',
+    'Ctrl Shift ArrowLeft',
+    'Ctrl Shift Z',
+    'Ctrl Backspace',
+    'Ctrl Alt @',
+  ];
+  for (const keys of [...forText, ...moves]) {
+    expect([keys, isEngineShortcut(press(keys))]).toEqual([keys, false]);
+  }
+});
