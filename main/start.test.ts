@@ -78,11 +78,12 @@ describe('the start', () => {
     async (_name, isPackaged, mode, expected) => {
       vi.stubEnv('NODE_ENV', mode);
       const shell = await startUntilOpen({ isPackaged });
-      const hasUpdater = UPDATER_CHANNELS.every((channel) =>
-        shell.channels().some((registered) => registered === channel),
-      );
-      const hasTools = shell.callsOf('window.openDevTools').length > 0;
-      expect({ hasTools, hasUpdater }).toEqual(expected);
+      await vi.waitFor(() => {
+        const channels: string[] = shell.channels();
+        const hasUpdater = UPDATER_CHANNELS.every((channel) => channels.includes(channel));
+        const hasTools = shell.callsOf('window.openDevTools').length > 0;
+        expect({ hasTools, hasUpdater }).toEqual(expected);
+      });
     },
   );
 

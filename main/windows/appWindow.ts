@@ -17,13 +17,19 @@ export function createGuardedWindow(shell: DesktopShell, options: WindowOptions)
   return window;
 }
 
-/** Starts loading and does not wait for it. */
-export function loadPage(window: ShellWindow, name: string, query?: Record<string, string>): void {
-  window.load(query).catch((error) => {
+/** Ends with the load, and never fails: a window that stays blank is only logged. */
+export async function loadPage(
+  window: ShellWindow,
+  name: string,
+  query?: Record<string, string>,
+): Promise<void> {
+  try {
+    await window.load(query);
+  } catch (error) {
     // Closed before its page was there: nobody looks at a blank window.
     if (window.isDestroyed()) return;
     console.error(`❌ [MAIN] La ventana ${name} no ha podido cargar y se queda en blanco:`, error);
-  });
+  }
 }
 
 export function bringForward(window: ShellWindow): void {

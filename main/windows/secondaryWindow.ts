@@ -55,7 +55,7 @@ export function createSecondaryWindow<Data>(
           console.log(logLines.closed);
           onClosed();
         });
-        loadPage(window, name, query);
+        void loadPage(window, name, query);
         console.log(logLines.opened);
         return { success: true };
       } catch (error) {

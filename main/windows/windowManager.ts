@@ -41,8 +41,9 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
       window.on('start-loading', needs.onPageLoading);
       reportPresence(window);
       hideOnClose(window);
-      loadPage(window, 'principal');
-      if (needs.isDevelopment) window.openDevTools();
+      void loadPage(window, 'principal').then(() => {
+        if (needs.isDevelopment) window.openDevTools();
+      });
     },
 
     showMainWindow() {
