@@ -1,5 +1,22 @@
 import { type RuntimeSettings, SETTINGS_META_NAME } from '../../bridge';
 
+/** For a page that nobody told where its service is, as in tests: addresses that lead nowhere. */
+const NOWHERE: RuntimeSettings = {
+  version: '0.0.0',
+  apiOrigin: 'https://api.invalid',
+  identityProvider: {
+    clientId: '',
+    clientSecret: '',
+    authorizationEndpoint: 'https://identity.invalid/authorize',
+    tokenEndpoint: 'https://identity.invalid/token',
+  },
+  sites: {
+    meetings: 'https://meet.invalid',
+    product: 'https://www.invalid',
+    download: 'https://www.invalid/download',
+  },
+};
+
 const settings = readSettings();
 const service = new URL(settings.apiOrigin);
 
@@ -98,20 +115,3 @@ function readSettings(): RuntimeSettings {
   const written = globalThis.document?.querySelector<HTMLMetaElement>(selector)?.content;
   return written ? JSON.parse(written) : NOWHERE;
 }
-
-/** For a page that nobody told where its service is, as in tests: addresses that lead nowhere. */
-const NOWHERE: RuntimeSettings = {
-  version: '0.0.0',
-  apiOrigin: 'https://api.invalid',
-  identityProvider: {
-    clientId: '',
-    clientSecret: '',
-    authorizationEndpoint: 'https://identity.invalid/authorize',
-    tokenEndpoint: 'https://identity.invalid/token',
-  },
-  sites: {
-    meetings: 'https://meet.invalid',
-    product: 'https://www.invalid',
-    download: 'https://www.invalid/download',
-  },
-};

@@ -1,1 +1,15 @@
+export { isTrustedHost, resolveAvatarUrl, resolveFileUrl, resolveMediaUrl } from './addresses';
+export { type ApiClient, apiClient, defaultRetryPolicy } from './apiClient';
 export type { ApiResult, RequestOptions, RetryPolicy } from './apiResult';
+export {
+  authHeader,
+  decodeJwtPayload,
+  getRequestToken,
+  isAuthFailure,
+  isUsableToken,
+} from './credentials';
+export { asRecord, safeJsonParse } from './json';
+export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';
+export * from './meetingValues';
+export { summariseErrorBody } from './summariseErrorBody';
+export { timedFetch } from './timedFetch';

@@ -1,4 +1,5 @@
 import type { ConversationType, MessageType } from '../../../bridge';
+import type { MeetingControl } from '../net';
 import type { SharedServerEvents } from './callEvents';
 
 /**
@@ -48,9 +49,6 @@ interface GroupRecord {
   show_member_added: boolean | number;
   members: { user_id?: string; username?: string; role?: string; joined_at?: number }[];
 }
-
-/** Who may do something in a meeting. */
-type MeetingControl = 'everyone' | 'accounts_only' | 'organizer' | 'anyone';
 
 /** Without `meeting_id` and `meetingId` an event of a meeting means nothing. */
 interface MeetingReference {

@@ -1,0 +1,46 @@
+import { API_BASE, API_HOST, API_HTTP } from '../constants';
+
+const ORIGIN = API_HTTP + API_HOST;
+const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
+const WEB_SCHEME = /^https?:\/\//i;
+
+/** Whether an absolute address is the service's own: only there may the session's token go. */
+export function isTrustedHost(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, host } = new URL(address);
+  return `${protocol}//${host}` === ORIGIN;
+}
+
+/** The address of a stored file. Addresses on other hosts stay what they are. */
+export function resolveFileUrl(reference: unknown): string | undefined {
+  const path = toText(reference);
+  if (!path || WEB_SCHEME.test(path)) return path;
+  const absolute = withSlash(path);
+  const hasPrefix = absolute === API_BASE || absolute.startsWith(`${API_BASE}/`);
+  return ORIGIN + (hasPrefix ? '' : API_BASE) + absolute;
+}
+
+/** The address of a person's or group's picture; nothing for one that the service doesn't keep. */
+export function resolveAvatarUrl(reference: unknown): string | undefined {
+  const path = toText(reference);
+  // What is left of a missing id once it was written into a path.
+  if (!path || /undefined|null|\/nan/i.test(path) || path.endsWith('/')) return undefined;
+  const address = WEB_SCHEME.test(path) ? path : ORIGIN + withSlash(path);
+  return isTrustedHost(address) ? address : undefined;
+}
+
+/** An address that the page may load a picture, sound or video from. */
+export function resolveMediaUrl(reference: unknown): string | undefined {
+  const address = toText(reference);
+  if (!address || address.startsWith('blob:')) return address;
+  if (SCHEME.test(address)) return isTrustedHost(address) ? address : undefined;
+  return resolveFileUrl(address);
+}
+
+function toText(reference: unknown): string | undefined {
+  return typeof reference === 'string' ? reference.trim() || undefined : undefined;
+}
+
+function withSlash(path: string): string {
+  return path.startsWith('/') ? path : `/${path}`;
+}

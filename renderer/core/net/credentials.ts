@@ -1,0 +1,58 @@
+import { getAuthToken, getSocketGuestToken, waitForTokenRestore } from '../session/tokenSlot';
+import { asRecord, safeJsonParse } from './json';
+
+const JWT_SHAPE = /^[^.\s]+\.[^.\s]+\.[^.\s]+$/;
+/** The clocks of the service and of this computer differ a little. */
+const MAX_CLOCK_DIFFERENCE_SECONDS = 60;
+const REFUSALS = ['INVALID_TOKEN', 'TOKEN_EXPIRED', 'SESSION_INVALID'];
+
+/** The session's token, else that of a guest. */
+export async function getRequestToken(): Promise<string | null> {
+  await waitForTokenRestore();
+  return getAuthToken() ?? getSocketGuestToken();
+}
+
+/** For plain requests to the service. Whoever adds it makes sure that the address is the service's. */
+export async function authHeader(): Promise<{ Authorization?: string }> {
+  const token = await getRequestToken();
+  return token ? { Authorization: `Bearer ${token}` } : {};
+}
+
+/** Null for a token that can't be read. Says nothing about whether the service accepts it. */
+export function decodeJwtPayload(token: string): Record<string, unknown> | null {
+  try {
+    const base64 = (token.split('.')[1] ?? '').replace(/-/g, '+').replace(/_/g, '/');
+    const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
+    const payload = safeJsonParse(new TextDecoder().decode(bytes));
+    return payload === asRecord(payload) ? asRecord(payload) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Whether it is worth showing to the service: well-formed, issued already and not expired. */
+export function isUsableToken(token: string | null | undefined): token is string {
+  if (!token || !JWT_SHAPE.test(token)) return false;
+  const payload = decodeJwtPayload(token);
+  if (!payload) return false;
+  const { iat, exp } = payload;
+  const nowSeconds = Math.floor(Date.now() / 1000);
+  const isFromFuture = typeof iat === 'number' && iat > nowSeconds + MAX_CLOCK_DIFFERENCE_SECONDS;
+  const isExpired = typeof exp === 'number' && exp < nowSeconds;
+  return !isFromFuture && !isExpired;
+}
+
+/** Whether a connection was refused because of who asks, and not because of the network. */
+export function isAuthFailure(text: string | null | undefined): boolean {
+  if (!text) return false;
+  return REFUSALS.includes(text) || /authentication|unauthorized/i.test(text);
+}
+
+/**
+ * Tells the window that the service no longer accepts its session. The refusal of a token that this
+ * window has replaced since comes too late to mean anything.
+ */
+export function reportRefusal(refusedToken: string | null): void {
+  if (refusedToken !== null && refusedToken !== getAuthToken()) return;
+  window.dispatchEvent(new Event('auth:invalid'));
+}
