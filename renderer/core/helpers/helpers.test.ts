@@ -1,0 +1,59 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { isWindowActive, parseStoredJson, refCountedSubscription } from './index';
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+describe('a shared subscription', () => {
+  it('lasts from the first who needs it to the last', () => {
+    const steps: string[] = [];
+    const acquire = refCountedSubscription(() => {
+      steps.push('set up');
+      return () => steps.push('torn down');
+    });
+    const releaseFirst = acquire();
+    const releaseSecond = acquire();
+    releaseFirst();
+    releaseFirst();
+    expect(steps).toEqual(['set up']);
+    releaseSecond();
+    expect(steps).toEqual(['set up', 'torn down']);
+    acquire()();
+    expect(steps).toEqual(['set up', 'torn down', 'set up', 'torn down']);
+  });
+
+  it('starts afresh after a failed end', () => {
+    const setUp = vi.fn(() => () => {
+      throw new Error('stuck');
+    });
+    const acquire = refCountedSubscription(setUp);
+    expect(acquire()).toThrow('stuck');
+    acquire();
+    expect(setUp).toHaveBeenCalledTimes(2);
+  });
+});
+
+it.each([
+  ['{"id": 7}', { id: 7 }, 0],
+  ['[1]', null, 0],
+  ['null', null, 0],
+  ['7', null, 0],
+  ['', null, 0],
+  [null, null, 0],
+  ['{"id": ', null, 1],
+])('reads the stored text %s', (text, record, warnings) => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  expect(parseStoredJson(text)).toEqual(record);
+  expect(warn).toHaveBeenCalledTimes(warnings);
+});
+
+it.each([
+  ['visible', true, true],
+  ['visible', false, false],
+  ['hidden', true, false],
+] as const)('takes a %s window with the focus %s for active: %s', (state, hasFocus, isActive) => {
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state);
+  vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
+  expect(isWindowActive()).toBe(isActive);
+});

@@ -1,0 +1,3 @@
+export { isWindowActive } from './isWindowActive';
+export { parseStoredJson } from './parseStoredJson';
+export { refCountedSubscription } from './refCountedSubscription';

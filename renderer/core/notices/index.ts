@@ -1,0 +1,1 @@
+export { type NoticeKind, noticeStore, showErrorNotice, showNotice } from './noticeStore';

@@ -1,0 +1,35 @@
+import { create } from 'zustand';
+
+export type NoticeKind = 'info' | 'success' | 'warning' | 'error';
+
+interface Notice {
+  mensaje: string;
+  tipo: NoticeKind;
+  /** Changes with each notice, so that the same text shown again stays its full time. */
+  numero: number;
+}
+
+interface NoticeState {
+  aviso: Notice | null;
+  mostrar(text: string, tipo?: NoticeKind): void;
+  mostrarError(text: string): void;
+  ocultar(): void;
+}
+
+/** The window's one passing notice; a new one takes the place of the one shown. */
+export const noticeStore = create<NoticeState>()((set, get) => ({
+  aviso: null,
+  mostrar: (text, tipo = 'info') =>
+    set(({ aviso }) => ({ aviso: { mensaje: text, tipo, numero: (aviso?.numero ?? 0) + 1 } })),
+  mostrarError: (text) => get().mostrar(text, 'error'),
+  ocultar: () => set({ aviso: null }),
+}));
+
+/** For services and stores, which outlive the screen that asked them. */
+export function showNotice(text: string, tipo?: NoticeKind): void {
+  noticeStore.getState().mostrar(text, tipo);
+}
+
+export function showErrorNotice(text: string): void {
+  noticeStore.getState().mostrarError(text);
+}
