@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { ResourceExtension, XEvent } from 'x11';
 import type { XConnection } from './connection';
 import { markHidden, type NativeWindow, watchNativeWindow, withdraw } from './nativeWindow';
+import { readWindowState } from './windowState';
 
 export interface ExpectedWindow {
   /** Process id of the running engine, also where a second start hands the window over to it. */
@@ -14,28 +16,32 @@ type Creation = Extract<XEvent, { name: 'CreateNotify' }>;
 
 /** Resolves with the next window that the engine opens. */
 export function expectWindow(x: XConnection, expected: ExpectedWindow): Promise<NativeWindow> {
+  const { enginePid, hidden, signal } = expected;
   return new Promise((resolve, reject) => {
     let isFound = false;
-    const removers = [x.onEvent(consider), x.onLost(() => fail(new Error('The display is gone')))];
-    const abort = () => fail(expected.signal?.reason);
-    expected.signal?.addEventListener('abort', abort, { once: true });
-    if (expected.signal?.aborted) abort();
+    const removeListener = x.onEvent(consider);
+    const removeLost = x.onLost(() => fail(new Error('The display is gone')));
+    const abort = () => fail(signal?.reason);
+    signal?.addEventListener('abort', abort);
+    if (signal?.aborted) abort();
 
     async function consider(event: XEvent): Promise<void> {
       if (event.name !== 'CreateNotify' || !looksLikeAppWindow(event)) return;
       // The engine shows it some 80 ms later: time enough to ask whose it is.
-      if (!isOfProcess(await ownerOf(x, event.wid), expected.enginePid) || isFound) return;
+      if (!isOfProcess(await ownerOf(x, event.wid), enginePid) || isFound) return;
       isFound = true;
+      const { window, opened, beginEvents } = watchNativeWindow(x, event.wid);
+      await (hidden ? keepFromScreen(x, event) : opened());
+      if (window.isDestroyed) fail(new Error('The window closed while it opened'));
       stop();
-      const window = watchNativeWindow(x, event.wid);
-      await (expected.hidden ? keepFromScreen(x, window, event) : shown(window));
-      if (window.isDestroyed) reject(new Error('The window closed while it opened'));
-      else resolve(window);
+      resolve(window);
+      setImmediate(beginEvents);
     }
 
     function stop(): void {
-      for (const remove of removers) remove();
-      expected.signal?.removeEventListener('abort', abort);
+      removeListener();
+      removeLost();
+      signal?.removeEventListener('abort', abort);
     }
 
     function fail(reason: unknown): void {
@@ -56,41 +62,50 @@ const FAR_AWAY = -9000;
  * Lets the engine show the window where nobody sees it, and without the window manager, which would
  * list it. Then it is as if it had been hidden.
  */
-async function keepFromScreen(x: XConnection, window: NativeWindow, place: Creation) {
-  const { id } = window;
+async function keepFromScreen(x: XConnection, { wid: id, x: left, y: top }: Creation) {
   const { client } = x;
   client.ChangeWindowAttributes(id, { overrideRedirect: 1 });
   client.ConfigureWindow(id, { x: FAR_AWAY, y: FAR_AWAY });
-  await mapped(x, window);
+  await mapped(x, id);
   withdraw(x, id);
   client.ChangeWindowAttributes(id, { overrideRedirect: 0 });
-  client.ConfigureWindow(id, { x: place.x, y: place.y });
+  client.ConfigureWindow(id, { x: left, y: top });
+  await released(x, id);
   markHidden(x, id);
 }
 
-function mapped(x: XConnection, window: NativeWindow): Promise<void> {
+/** Resolves too when the window is gone. */
+function mapped(x: XConnection, window: number): Promise<void> {
   return new Promise((resolve) => {
     const done = () => {
+      clearTimeout(limit);
       for (const remove of removers) remove();
       resolve();
     };
     const removers = [
-      x.onEvent((event) => {
-        if (event.name === 'MapNotify' && event.wid === window.id) done();
+      x.onEvent(({ name, wid }) => {
+        if (wid === window && (name === 'MapNotify' || name === 'DestroyNotify')) done();
       }),
-      window.on('destroyed', done),
+      x.onLost(done),
     ];
+    // The window manager may have been asked to show it, and have found that it no longer should.
+    const limit = setTimeout(() => x.client.MapWindow(window), MAPPING_PATIENCE_MS);
+    // Where this process was busy, the engine was faster.
+    x.ask<{ mapState: number }>((reply) => x.client.GetWindowAttributes(window, reply)).then(
+      ({ mapState }) => mapState > 0 && done(),
+      done,
+    );
   });
 }
 
-function shown(window: NativeWindow): Promise<void> {
-  return new Promise((resolve) => {
-    const done = () => {
-      for (const remove of removers) remove();
-      resolve();
-    };
-    const removers = [window.on('show', done), window.on('destroyed', done)];
-  });
+const MAPPING_PATIENCE_MS = 2000;
+
+/** A window manager that had already taken the window needs a moment to let go of it. */
+async function released(x: XConnection, window: number): Promise<void> {
+  for (let tries = 0; tries < 100; tries++) {
+    if ((await readWindowState(x, window)).phase === 'hidden') return;
+    await pause(10);
+  }
 }
 
 /** Process id of the program that created the window, unless it runs on another computer. */
@@ -101,7 +116,7 @@ async function ownerOf(x: XConnection, window: number): Promise<number | undefin
     const owners = await x.ask<{ value: number[] }[]>((done) =>
       extension.QueryClientIds([{ client: window, mask: PROCESS_ID }], done),
     );
-    return owners[0]?.value[0];
+    return owners[0]?.value[0] || undefined;
   } catch {
     return undefined;
   }

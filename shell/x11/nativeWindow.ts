@@ -53,11 +53,23 @@ export interface NativeWindowEvents {
 
 /** A window manager that hangs must not hold up the calls that follow. */
 const MANAGER_PATIENCE_MS = 1000;
+/** The engine still has work to do before it shows a window that it has created. */
+const OPENING_PATIENCE_MS = 10_000;
+
+export interface WatchedWindow {
+  window: NativeWindow;
+  /** Resolves when the window is on the screen or gone. */
+  opened(): Promise<void>;
+  /** Nobody can listen before he has the window: what happened until now is told then. */
+  beginEvents(): void;
+}
 
 /** Follows a window that the engine has just created. */
-export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
+export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
   const { client, atoms } = x;
-  const listeners = createListeners<NativeWindowEvents & { change: () => void }>();
+  const listeners = createListeners<NativeWindowEvents>();
+  const changes = createListeners<{ change: () => void }>();
+  let untold: (keyof NativeWindowEvents)[] | null = [];
   let state = HIDDEN_WINDOW;
   let isFocused = false;
   let isDestroyed = false;
@@ -70,6 +82,21 @@ export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
     eventMask:
       x11.eventMask.StructureNotify | x11.eventMask.PropertyChange | x11.eventMask.FocusChange,
   });
+  void catchUp();
+
+  /** While this process was busy, the window can have opened or gone before its events were asked for. */
+  async function catchUp(): Promise<void> {
+    try {
+      const [{ focus }] = await Promise.all([
+        x.ask<{ focus: number }>((done) => client.GetInputFocus(done)),
+        x.ask((done) => client.GetWindowAttributes(id, done)),
+      ]);
+      await refresh();
+      if (focus === id) setFocused(true);
+    } catch {
+      end();
+    }
+  }
 
   function follow(event: XEvent): void {
     if (event.wid !== id) return;
@@ -94,14 +121,14 @@ export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
     if (isDestroyed) return;
     const event = eventBetween(state.phase, now.phase);
     state = now;
-    if (event) listeners.fire(event);
-    listeners.fire('change');
+    if (event) tell(event);
+    changes.fire('change');
   }
 
   function setFocused(now: boolean): void {
     if (now === isFocused || isDestroyed) return;
     isFocused = now;
-    listeners.fire(now ? 'focus' : 'blur');
+    tell(now ? 'focus' : 'blur');
   }
 
   function end(): void {
@@ -110,8 +137,13 @@ export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
     for (const remove of removers) remove();
     state = HIDDEN_WINDOW;
     isFocused = false;
-    listeners.fire('destroyed');
-    listeners.fire('change');
+    tell('destroyed');
+    changes.fire('change');
+  }
+
+  function tell(event: keyof NativeWindowEvents): void {
+    if (untold) untold.push(event);
+    else listeners.fire(event);
   }
 
   function inOrder(call: () => void | Promise<void>): Promise<void> {
@@ -121,7 +153,7 @@ export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
     return lastCall;
   }
 
-  function until(isReached: () => boolean): Promise<void> {
+  function until(isReached: () => boolean, patienceMs = MANAGER_PATIENCE_MS): Promise<void> {
     return new Promise((resolve) => {
       const check = () => {
         if (!isReached() && !isDestroyed) return;
@@ -132,8 +164,8 @@ export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
         remove();
         resolve();
       };
-      const limit = setTimeout(done, MANAGER_PATIENCE_MS);
-      const remove = listeners.on('change', check);
+      const limit = setTimeout(done, patienceMs);
+      const remove = changes.on('change', check);
       check();
     });
   }
@@ -152,7 +184,7 @@ export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
     requestOfManager('_NET_WM_STATE', [on ? 1 : 0, high, wide, BY_THE_PERSON]);
   }
 
-  return {
+  const window: NativeWindow = {
     id,
     get isDestroyed() {
       return isDestroyed;
@@ -237,6 +269,16 @@ export function watchNativeWindow(x: XConnection, id: number): NativeWindow {
     startMove: () => followPointer(x, id, () => !isDestroyed && !state.isMaximized),
 
     on: (event, listener) => listeners.on(event, listener),
+  };
+
+  return {
+    window,
+    opened: () => until(() => state.phase !== 'hidden', OPENING_PATIENCE_MS),
+    beginEvents() {
+      const events = untold ?? [];
+      untold = null;
+      for (const event of events) listeners.fire(event);
+    },
   };
 }
 

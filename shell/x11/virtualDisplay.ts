@@ -23,8 +23,10 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
   const number = (await text(server.stdio[3] as Readable)).trim();
   if (!number) {
     server.stdin?.end();
-    const [code] = await ended(server);
-    throw new Error(code === NOT_FOUND ? 'Xvfb is not installed' : 'Xvfb does not start');
+    await ended(server);
+    throw new Error(
+      server.exitCode === NOT_FOUND ? 'Xvfb is not installed' : 'Xvfb does not start',
+    );
   }
 
   const name = `:${number}`;
@@ -64,16 +66,15 @@ wait`;
 
 /** A process group of its own keeps Ctrl+C in a terminal from ending the display before the windows. */
 function spawnKept(...command: string[]): ChildProcess {
-  return spawn('sh', ['-c', KEEPER, 'sh', ...command], {
+  return spawn('/bin/sh', ['-c', KEEPER, 'sh', ...command], {
     stdio: ['pipe', 'ignore', 'ignore', 'pipe'],
     detached: true,
   });
 }
 
-async function ended(child: ChildProcess): Promise<[code: number | null]> {
-  if (child.pid === undefined) return [null];
-  if (child.exitCode === null && child.signalCode === null) await once(child, 'exit');
-  return [child.exitCode];
+async function ended(child: ChildProcess): Promise<void> {
+  const isRunning = child.pid !== undefined && child.exitCode === null && child.signalCode === null;
+  if (isRunning) await once(child, 'exit');
 }
 
 /** Only root's server makes the folder itself. */

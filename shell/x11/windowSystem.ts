@@ -18,6 +18,7 @@ export interface WindowSystem {
    * Resolves with the next window that the engine opens, about when it is on the screen. Call this in
    * the same turn as the engine is told to open it, and for one window at a time. A `hidden` one is
    * caught before it can be seen, and never shows until `show()`.
+   * Whoever listens to it right then still hears its first `show` and `focus`.
    * Rejects when the signal aborts and when the display is gone; it has no time limit of its own.
    */
   expectWindow(options: {

@@ -83,7 +83,7 @@ declare module 'x11' {
     ConfigureWindow(window: number, place: XWindowPlace): void;
     MapWindow(window: number): void;
     UnmapWindow(window: number): void;
-    SetInputFocus(window: number, revertTo: number): void;
+    GetInputFocus(done: Done<{ focus: number }>): void;
     GetGeometry(window: number, done: Done<{ width: number; height: number }>): void;
     /** A window that can be seen has the map state 2. */
     GetWindowAttributes(window: number, done: Done<{ mapState: number }>): void;
@@ -106,6 +106,7 @@ declare module 'x11' {
     ): void;
     require(extension: 'composite', done: Done<CompositeExtension>): void;
     require(extension: 'randr', done: Done<RandrExtension>): void;
+    require(extension: 'xtest', done: Done<XTestExtension>): void;
     require(extension: 'res', done: Done<ResourceExtension>): void;
     terminate(): void;
   }
@@ -137,6 +138,17 @@ declare module 'x11' {
     width: number;
     height: number;
     output: number[];
+  }
+
+  export interface XTestExtension {
+    FakeInput(
+      event: number,
+      button: number,
+      delayMs: number,
+      root: number,
+      x: number,
+      y: number,
+    ): void;
   }
 
   export interface ResourceExtension {

@@ -1,0 +1,37 @@
+import { connectToDisplay, type XConnection } from './connection';
+
+/** A program with plain windows of one colour, for tests. Its process is the test's own. */
+export interface TestApplication {
+  readonly x: XConnection;
+  openWindow(options: { title: string; colour: number; left?: number; top?: number }): number;
+  end(): void;
+}
+
+export const TEST_WINDOW = { width: 400, height: 300 };
+
+export async function startTestApplication(display: string): Promise<TestApplication> {
+  const x = await connectToDisplay(display);
+  const { client, atoms, root } = x;
+  return {
+    x,
+    openWindow({ title, colour, left = 100, top = 100 }) {
+      const window = client.AllocID();
+      const { width, height } = TEST_WINDOW;
+      client.CreateWindow(window, root, left, top, width, height, 0, 0, 0, 0, {
+        backgroundPixel: colour,
+      });
+      client.ChangeProperty(
+        0,
+        window,
+        atoms._NET_WM_NAME,
+        atoms.UTF8_STRING,
+        8,
+        Buffer.from(title),
+      );
+      // An engine has things to do between creating a window and showing it.
+      setTimeout(() => client.MapWindow(window), 30);
+      return window;
+    },
+    end: () => x.close(),
+  };
+}

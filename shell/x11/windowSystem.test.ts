@@ -1,0 +1,204 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { XTestExtension } from 'x11';
+import { connectToDisplay } from './connection';
+import type { NativeWindow, NativeWindowEvents } from './nativeWindow';
+import { startTestApplication, type TestApplication } from './testApplication';
+import { createWindowSystem, type WindowSystem } from './windowSystem';
+
+/** The test application is a part of this process, which so takes the engine's place. */
+const enginePid = process.pid;
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+
+describe('the windows of the engine', () => {
+  let system: WindowSystem;
+  let application: TestApplication;
+
+  beforeAll(async () => {
+    const created = await createWindowSystem({ display: undefined, headless: true });
+    if (!created) throw new Error('The virtual display did not start');
+    system = created;
+    application = await startTestApplication(system.display);
+  });
+
+  afterAll(async () => {
+    application.end();
+    await system.close();
+  });
+
+  async function open({ hidden }: { hidden: boolean }): Promise<NativeWindow> {
+    const opened = system.expectWindow({ enginePid, hidden });
+    application.openWindow({ title: 'Tavio', colour: 0xff0000 });
+    return opened;
+  }
+
+  /** In the list that panels show, and drawn. */
+  async function isOnScreen({ id }: NativeWindow): Promise<boolean> {
+    const { x } = application;
+    const listed = await x.readNumbers(x.root, '_NET_CLIENT_LIST_STACKING');
+    const { mapState } = await x.ask<{ mapState: number }>((done) =>
+      x.client.GetWindowAttributes(id, done),
+    );
+    return listed.includes(id) && mapState === 2;
+  }
+
+  async function place({ id }: NativeWindow): Promise<{ left: number; top: number }> {
+    const { x } = application;
+    const { destX, destY } = await x.ask<{ destX: number; destY: number }>((done) =>
+      x.client.TranslateCoordinates(id, x.root, 0, 0, done),
+    );
+    return { left: destX, top: destY };
+  }
+
+  it('tell each change, and come back as they were', async () => {
+    const window = await open({ hidden: false });
+    const events = recordEvents(window);
+    expect(await next(events, 2)).toEqual(['show', 'focus']);
+
+    await window.maximize();
+    await window.hide();
+    expect((await next(events, 2)).sort()).toEqual(['blur', 'hide']);
+    expect(window).toMatchObject({ isVisible: false, isFocused: false });
+    expect(await isOnScreen(window)).toBe(false);
+
+    await window.show();
+    expect(await next(events, 2)).toEqual(['show', 'focus']);
+    expect(window).toMatchObject({ isVisible: true, isMaximized: true });
+    expect(await isOnScreen(window)).toBe(true);
+
+    await window.minimize();
+    expect((await next(events, 2)).sort()).toEqual(['blur', 'minimize']);
+    expect(window).toMatchObject({ isVisible: true, isMinimized: true });
+
+    await window.restore();
+    expect(await next(events, 2)).toEqual(['restore', 'focus']);
+
+    application.x.client.DestroyWindow(window.id);
+    await vi.waitFor(() => expect(events.at(-1)).toBe('destroyed'));
+    await window.show(); // harmless from now on
+  });
+
+  it('stay off the screen when they open hidden, until they are shown', async () => {
+    const other = await open({ hidden: false });
+    const window = await open({ hidden: true });
+    expect(window.isVisible).toBe(false);
+    expect(await isOnScreen(window)).toBe(false);
+    expect(other.isFocused).toBe(true);
+    // The page reads here that it is not seen.
+    const states = await application.x.readNumbers(window.id, '_NET_WM_STATE');
+    expect(states).toEqual([application.x.atoms._NET_WM_STATE_HIDDEN]);
+
+    await window.show();
+    expect(await isOnScreen(window)).toBe(true);
+    expect((await place(window)).left).toBeGreaterThanOrEqual(0);
+  });
+
+  it('are not taken for those of another program', async () => {
+    const giveUp = new AbortController();
+    const opened = system.expectWindow({
+      enginePid: NO_PROCESS,
+      hidden: true,
+      signal: giveUp.signal,
+    });
+    const foreign = await open({ hidden: false });
+    giveUp.abort(new Error('none came'));
+    await expect(opened).rejects.toThrow('none came');
+    expect(await isOnScreen(foreign)).toBe(true);
+  });
+
+  it('keep their smallest size', async () => {
+    const { x } = application;
+    const window = await open({ hidden: false });
+    await window.setMinSize(350, 250);
+    x.client.ConfigureWindow(window.id, { width: 200, height: 280 });
+    await vi.waitFor(async () => {
+      const size = await x.ask<{ width: number; height: number }>((done) =>
+        x.client.GetGeometry(window.id, done),
+      );
+      expect(size).toMatchObject({ width: 350, height: 280 });
+    });
+  });
+
+  it('follow the mouse while its button is down', async () => {
+    const { x } = application;
+    const window = await open({ hidden: false });
+    const before = await place(window);
+    const mouse = await x.ask<XTestExtension>((done) => x.client.require('xtest', done));
+    const move = (left: number, top: number) =>
+      mouse.FakeInput(MOUSE_MOVES, 0, 0, x.root, left, top);
+
+    move(before.left + 50, before.top + 50);
+    mouse.FakeInput(BUTTON_PRESSED, 1, 0, 0, 0, 0);
+    const movement = window.startMove();
+    await vi.waitFor(async () => {
+      move(before.left + 150, before.top + 90);
+      expect(await place(window)).toEqual({ left: before.left + 100, top: before.top + 40 });
+    });
+    mouse.FakeInput(BUTTON_RELEASED, 1, 0, 0, 0, 0);
+    await movement;
+  });
+});
+
+describe('a virtual display', () => {
+  afterEach(() => {
+    vi.unstubAllEnvs();
+  });
+
+  it('ends with the process that started it, even when that is killed', async () => {
+    const script = fileURLToPath(new URL('./virtualDisplay.killed.ts', import.meta.url));
+    const owner = spawn(process.execPath, ['--import', 'tsx', script], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    const display = await firstLine(owner);
+    const x = await connectToDisplay(display);
+    const isGone = new Promise<void>((resolve) => x.onLost(resolve));
+    owner.kill('SIGKILL');
+    await isGone;
+  });
+
+  it('names the program that is missing', async () => {
+    const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const programs = mkdtempSync(join(tmpdir(), 'tavio-programs-'));
+    vi.stubEnv('PATH', programs);
+    expect(await createWindowSystem({ display: undefined, headless: false })).toBeNull();
+    expect(errors.mock.lastCall?.[0]).toContain('Xvfb is not installed');
+
+    symlinkSync('/usr/bin/Xvfb', join(programs, 'Xvfb'));
+    expect(await createWindowSystem({ display: undefined, headless: false })).toBeNull();
+    expect(errors.mock.lastCall?.[0]).toContain('openbox is not installed');
+    rmSync(programs, { recursive: true });
+  });
+});
+
+function recordEvents(window: NativeWindow): (keyof NativeWindowEvents)[] {
+  const events: (keyof NativeWindowEvents)[] = [];
+  for (const event of EVENTS) window.on(event, () => events.push(event));
+  return events;
+}
+
+async function next(events: (keyof NativeWindowEvents)[], count: number) {
+  await vi.waitFor(() => expect(events.length).toBeGreaterThanOrEqual(count));
+  return events.splice(0);
+}
+
+const EVENTS = ['show', 'hide', 'minimize', 'restore', 'focus', 'blur', 'destroyed'] as const;
+
+/** Larger than any process id. */
+const NO_PROCESS = 2 ** 30;
+
+const BUTTON_PRESSED = 4;
+const BUTTON_RELEASED = 5;
+const MOUSE_MOVES = 6;
+
+async function firstLine(child: ChildProcess): Promise<string> {
+  const [line] = await once(child.stdout ?? child, 'data');
+  return String(line).trim();
+}
