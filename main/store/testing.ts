@@ -1,3 +1,5 @@
+import { chownSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import type { MessageRow } from '../../bridge';
 import { migrations } from './migrations';
@@ -25,6 +27,25 @@ export function messageRow(id: string, fields: Partial<MessageRow> = {}): Messag
     sent_at: 1000,
     ...fields,
   };
+}
+
+/**
+ * The root user, who runs the tests in some places, may write everywhere. So the folder is given to
+ * another for as long as the work lasts.
+ */
+export async function asOrdinaryUser(folder: string, work: () => Promise<void>): Promise<void> {
+  const isRoot = process.geteuid?.() === 0;
+  const nobody = 65_534;
+  if (isRoot) {
+    const names = readdirSync(folder, { recursive: true, encoding: 'utf8' });
+    for (const name of ['', ...names]) chownSync(join(folder, name), nobody, nobody);
+    process.seteuid?.(nobody);
+  }
+  try {
+    await work();
+  } finally {
+    if (isRoot) process.seteuid?.(0);
+  }
 }
 
 /**

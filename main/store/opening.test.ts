@@ -1,0 +1,296 @@
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3-multiple-ciphers';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createFakeShell } from '../../shell/fakeShell';
+import { DatabaseManager } from './databaseManager';
+import { databaseKeyFor, readDatabaseKey } from './keyFile';
+import type { Connection } from './store';
+import { addHistory, asOrdinaryUser, createOldDatabase, messageRow } from './testing';
+
+const KEY = '0123456789abcdef'.repeat(4);
+const SECRET = 'Nadie más debe leer esto';
+
+const { computer, keyStore } = createFakeShell();
+let userData: string;
+let manager: DatabaseManager;
+let path: string;
+let keyPath: string;
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => undefined);
+  }
+  computer.hasKeyStore = true;
+  userData = mkdtempSync(join(tmpdir(), 'tavio-opening-'));
+  manager = new DatabaseManager({ userData, keyStore, esDeLosDatos: () => null });
+  path = manager.rutaDe('ana');
+  keyPath = join(userData, 'llave-ana.bin');
+});
+
+afterEach(() => {
+  manager.close();
+  vi.restoreAllMocks();
+  rmSync(userData, { recursive: true });
+});
+
+/** What lies in the folder, without the engine's own two files. */
+const files = () => readdirSync(userData).filter((name) => !/-(wal|shm)$/.test(name));
+
+const everythingOnDisk = () =>
+  Buffer.concat(readdirSync(userData).map((name) => readFileSync(join(userData, name))));
+
+describe('an account', () => {
+  it('has a database and a key file of its own, which tell nothing', () => {
+    manager.abrirPara('ana');
+    manager.insertMessage(messageRow('m1', { text: SECRET, sender_username: 'Berenguela' }));
+    // Once while the row lies in the log, once when it is in the main file.
+    for (const state of ['open', 'closed']) {
+      const bytes = everythingOnDisk();
+      for (const text of [SECRET, 'Berenguela', 'SQLite format', 'CREATE TABLE', 'messages']) {
+        expect(bytes.includes(text), `${text}, ${state}`).toBe(false);
+      }
+      manager.close();
+    }
+    expect(files()).toEqual(['llave-ana.bin', 'messages-ana.db']);
+    expect(readFileSync(keyPath, 'latin1')).toMatch(/^TAVIO-K1-C/);
+    expect(statSync(keyPath).mode & 0o777).toBe(0o600);
+  });
+
+  it('never sees the rows of another', () => {
+    manager.abrirPara('ana');
+    manager.insertMessage(messageRow('m1', { text: 'de Ana' }));
+    manager.abrirPara('bea');
+    expect(manager.getMessages('ana_bea')).toEqual([]);
+    manager.insertMessage(messageRow('m1', { text: 'de Bea' }));
+    manager.abrirPara('ana');
+    expect(manager.getMessage('m1')?.text).toBe('de Ana');
+  });
+
+  it('gives its files no name that leads elsewhere', () => {
+    manager.abrirPara('../a/b.c');
+    manager.abrirPara('./.');
+    expect(files()).toEqual([
+      'llave-abc.bin',
+      'llave-compartida.bin',
+      'messages-.db',
+      'messages-abc.db',
+    ]);
+  });
+});
+
+describe('a plain database of an earlier version', () => {
+  let copyPath: string;
+
+  beforeEach(() => {
+    copyPath = `${path}.antes-de-cifrar`;
+    const plain = createOldDatabase(join(userData, 'old'), 12);
+    addHistory(plain, { messages: 500, conversations: 1 });
+    plain.prepare("UPDATE messages SET text = ? WHERE id LIKE '00000007%'").run(SECRET);
+    plain.prepare("DELETE FROM messages WHERE id LIKE '00000007%'").run();
+    leaveAsKilled(plain, path);
+  });
+
+  /** All of it in one file, as encrypting begins. */
+  function gather(): void {
+    const plain = new Database(path);
+    plain.pragma('journal_mode = DELETE');
+    plain.close();
+  }
+
+  function expectWholeAndEncrypted(): void {
+    manager.abrirPara('ana');
+    expect(manager.getMessages('ana_0', 1000)).toHaveLength(499);
+    manager.close();
+    const bytes = everythingOnDisk();
+    // The deleted row lay in a free part of its page.
+    for (const text of ['Nos vemos', SECRET]) expect(bytes.includes(text), text).toBe(false);
+    expect(files()).toEqual(['llave-ana.bin', 'messages-ana.db']);
+  }
+
+  it('is encrypted in its place, with what still lay in its log', () => {
+    expect(everythingOnDisk().includes(SECRET)).toBe(true);
+    expectWholeAndEncrypted();
+  });
+
+  it.each<[string, () => void]>([
+    ['the copy was half written', () => writeFileSync(`${copyPath}.a-medias`, 'SQLite')],
+    [
+      'half of the pages were encrypted',
+      () => {
+        gather();
+        copyFileSync(path, copyPath);
+        const pages = readFileSync(path);
+        writeFileSync(path, pages.fill(7, pages.length / 2));
+        writeFileSync(`${path}-journal`, 'the pages as they were');
+      },
+    ],
+    [
+      'the copy was on its way back',
+      () => {
+        gather();
+        copyFileSync(path, copyPath);
+        writeFileSync(path, '');
+        writeFileSync(`${path}.a-medias`, 'SQLite');
+      },
+    ],
+    [
+      'the database was gone and its copy there',
+      () => {
+        gather();
+        renameSync(path, copyPath);
+      },
+    ],
+    [
+      'only the copy was left to remove',
+      () => {
+        manager.abrirPara('ana');
+        manager.close();
+        writeFileSync(copyPath, 'SQLite');
+      },
+    ],
+  ])('survives an end of the process when %s', (_moment, leave) => {
+    leave();
+    expectWholeAndEncrypted();
+  });
+
+  it('is not replaced by a stump of a copy when there is no room for a new one', () => {
+    gather();
+    const before = readFileSync(path);
+    writeFileSync(copyPath, before.subarray(0, 5000));
+    // Nothing can be written in its place.
+    mkdirSync(`${copyPath}.a-medias`);
+    expect(() => manager.abrirPara('ana')).toThrow();
+    expect(readFileSync(path).equals(before)).toBe(true);
+
+    rmdirSync(`${copyPath}.a-medias`);
+    expectWholeAndEncrypted();
+  });
+});
+
+describe('an encrypted database', () => {
+  let before: Buffer;
+
+  beforeEach(() => {
+    const key = databaseKeyFor(userData, 'ana', keyStore);
+    const connection = createOldDatabase(join(userData, 'old'), 19, key);
+    addHistory(connection, { messages: 500, conversations: 1 });
+    leaveAsKilled(connection, path);
+    before = readFileSync(path);
+  });
+
+  function expectRefusal(message: string): void {
+    expect(() => manager.abrirPara('ana')).toThrow(message);
+    expect(manager.isReady()).toBe(false);
+    expect(() => manager.getConversations()).toThrow('Database not initialized');
+    expect(readFileSync(path).equals(before)).toBe(true);
+  }
+
+  function expectWhole(): void {
+    manager.abrirPara('ana');
+    expect(manager.getMessages('ana_0', 1000)).toHaveLength(500);
+  }
+
+  it('stays as it is without its key, and opens when the key is back', () => {
+    const keyFile = readFileSync(keyPath);
+    rmSync(keyPath);
+    expectRefusal('La base no abre ni con llave ni sin ella');
+    // A new key was made, which is no better.
+    expect(readFileSync(keyPath).equals(keyFile)).toBe(false);
+    expectRefusal('La base no abre ni con llave ni sin ella');
+
+    writeFileSync(keyPath, 'TAVIO-K1-P short');
+    expectRefusal('La llave de la base está corrupta');
+
+    writeFileSync(keyPath, keyFile);
+    computer.hasKeyStore = false;
+    expectRefusal('Arranca con el llavero de escritorio activo');
+    computer.hasKeyStore = true;
+    expectWhole();
+  });
+
+  it('is refused when it is damaged, and gives way to a copy that lies beside it', () => {
+    before.fill(0, 0, 4096);
+    writeFileSync(path, before);
+    expectRefusal('La base no abre ni con llave ni sin ella');
+
+    const plain = createOldDatabase(`${path}.antes-de-cifrar`, 12);
+    addHistory(plain, { messages: 500, conversations: 1 });
+    plain.pragma('journal_mode = DELETE');
+    plain.close();
+    expect(() => manager.abrirPara('ana')).toThrow('La base no abre ni con llave ni sin ella');
+    expectWhole();
+  });
+
+  it('says so when its folder cannot be written', async () => {
+    await asOrdinaryUser(userData, async () => {
+      chmodSync(userData, 0o555);
+      expectRefusal('unable to open database file');
+      chmodSync(userData, 0o755);
+      expectWhole();
+      manager.close();
+    });
+  });
+});
+
+describe('a key file', () => {
+  const prefixed = (prefix: string, rest: Uint8Array | string) =>
+    Buffer.concat([Buffer.from(prefix), Buffer.from(rest)]);
+
+  it('is read in each of its forms', () => {
+    const encrypted = keyStore.encrypt(KEY);
+    for (const content of [
+      prefixed('TAVIO-K1-P', KEY),
+      prefixed('TAVIO-K1-C', encrypted),
+      prefixed('', KEY),
+      prefixed('', encrypted),
+    ]) {
+      expect(readDatabaseKey(content, keyStore)).toBe(KEY);
+    }
+  });
+
+  it.each([
+    ['plain with a line end', prefixed('TAVIO-K1-P', `${KEY}\n`), 'está corrupta'],
+    ['plain in capitals', prefixed('TAVIO-K1-P', KEY.toUpperCase()), 'está corrupta'],
+    ['encrypted, but no key', prefixed('TAVIO-K1-C', keyStore.encrypt('x')), 'está corrupta'],
+    ['encrypted elsewhere', prefixed('TAVIO-K1-C', 'xx'), 'Cannot decrypt'],
+    ['empty', prefixed('', ''), 'no se puede leer'],
+    ['of no known form', prefixed('', 'xx'), 'no se puede leer'],
+  ])('is refused when it is %s', (_form, content, message) => {
+    expect(() => readDatabaseKey(content, keyStore)).toThrow(message);
+  });
+
+  it('is made without a key store, and stays as it is when there is one', () => {
+    computer.hasKeyStore = false;
+    manager.abrirPara('ana');
+    const content = readFileSync(keyPath, 'latin1');
+    expect(content).toMatch(/^TAVIO-K1-P[0-9a-f]{64}$/);
+    expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('no ofrece llavero'));
+    manager.close();
+
+    computer.hasKeyStore = true;
+    manager.abrirPara('ana');
+    expect(readFileSync(keyPath, 'latin1')).toBe(content);
+  });
+});
+
+/** The file with its log, as when the process was killed. */
+function leaveAsKilled(connection: Connection, target: string): void {
+  copyFileSync(connection.name, target);
+  copyFileSync(`${connection.name}-wal`, `${target}-wal`);
+  connection.close();
+  rmSync(connection.name);
+}
