@@ -20,7 +20,7 @@ const FEATURES = [
 function isAllowed(from: string, to: string): boolean {
   const [home] = from.split('/');
   const isBridge = isDoor(to, 'bridge') || to.startsWith('bridge/');
-  const isTest = /\.test\.tsx?$/.test(from);
+  const isTest = /\.(test|killed)\.tsx?$/.test(from);
   switch (home) {
     case 'bridge':
       return isBridge;
