@@ -216,7 +216,7 @@ export function connectToBus(address: string, answerTimeoutMs = 5_000): MessageB
 
 interface Link {
   client: Client;
-  library: typeof import('dbus-native');
+  library: typeof import('./busLibrary');
   startable: ReadonlySet<string>;
 }
 
@@ -228,7 +228,7 @@ async function openLink(
 ): Promise<Link | null> {
   if (!address) return null;
   // Loaded only here, since the first window needn't wait for it.
-  const library = await import('dbus-native');
+  const library = await import('./busLibrary');
   let client: Client | undefined;
   try {
     client = library.createClient({ busAddress: address, plainValues: true, returnBigInt: true });
