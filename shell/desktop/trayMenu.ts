@@ -42,10 +42,10 @@ export function serveTrayMenu(bus: MessageBus): TrayMenu {
 }
 
 type Properties = [name: string, value: TypedValue][];
-export type MenuNode = [id: number, properties: Properties, children: TypedValue[]];
+type MenuNode = [id: number, properties: Properties, children: TypedValue[]];
 
 /** The menu from the node `id` on; a depth of 0 leaves out the children, -1 stands for all. */
-export function menuLayout(entries: readonly TrayMenuEntry[], id: number, depth: number): MenuNode {
+function menuLayout(entries: readonly TrayMenuEntry[], id: number, depth: number): MenuNode {
   const children = id === 0 && depth !== 0 ? entries.map((_, index) => index + 1) : [];
   return [
     id,
@@ -54,7 +54,7 @@ export function menuLayout(entries: readonly TrayMenuEntry[], id: number, depth:
   ];
 }
 
-export function menuProperties(entries: readonly TrayMenuEntry[], id: number): Properties {
+function menuProperties(entries: readonly TrayMenuEntry[], id: number): Properties {
   if (id === 0) return typedRecord({ 'children-display': ['s', 'submenu'] });
   const entry = entries[id - 1];
   return entry ? entryProperties(entry) : [];
