@@ -34,7 +34,7 @@ function isAllowed(from: string, to: string): boolean {
         (isTest && to === 'shell/fakeShell') ||
         // The one place that makes the real desktop.
         (from === 'main/entry.ts' && isDoor(to, 'shell')) ||
-        (from === 'main/entry.ts' && to === 'settings.json')
+        (from === 'main/entry.ts' && ['settings.json', 'package.json'].includes(to))
       );
     case 'renderer':
       return isBridge || isAllowedInPages(from, to);

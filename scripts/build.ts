@@ -31,12 +31,14 @@ export async function buildWhatIsStale(): Promise<void> {
 
 export interface ProgramsBuild {
   outFolder: string;
-  /** Constants that a packaged application has built in. */
-  define?: Record<string, string>;
+  isPackaged?: boolean;
 }
 
 /** The main process, the script that runs in every page before its own, and the local service. */
-export async function buildPrograms({ outFolder, define }: ProgramsBuild): Promise<void> {
+export async function buildPrograms({
+  outFolder,
+  isPackaged = false,
+}: ProgramsBuild): Promise<void> {
   mkdirSync(outFolder, { recursive: true });
   const common: BuildOptions = {
     absWorkingDir: root,
@@ -44,7 +46,7 @@ export async function buildPrograms({ outFolder, define }: ProgramsBuild): Promi
     bundle: true,
     logLevel: 'warning',
     sourcemap: 'linked',
-    define,
+    define: { IS_PACKAGED: String(isPackaged) },
   };
   await Promise.all([
     bundle({

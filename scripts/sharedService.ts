@@ -46,7 +46,7 @@ door.listen(JOIN_SOCKET, async () => {
   endService = end;
 });
 
-let endService = () => process.exit(0);
+let endService = (): void => process.exit(0);
 
 function endWhenAlone(): void {
   if (members.size === 0) endService();

@@ -1,0 +1,62 @@
+import { createHash, X509Certificate } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { version } from '../package.json';
+import builtSettings from '../settings.json';
+import { createDesktopShell } from '../shell';
+import { isOnThisComputer, settingsFor } from './settings';
+import { startMainProcess } from './start';
+
+/** Built in; only a package has it true. */
+declare const IS_PACKAGED: boolean;
+
+const mainScript = fileURLToPath(import.meta.url);
+const root = join(dirname(mainScript), '..');
+const { env } = process;
+const settings = settingsFor(builtSettings, version, env.TAVIO_API_ORIGIN);
+
+// A mistake somewhere must not take the database and every window with it.
+process.on('uncaughtException', (error) => console.error('❌ [MAIN] Error sin atender:', error));
+process.on('unhandledRejection', (error) => console.error('❌ [MAIN] Promesa sin atender:', error));
+
+const shell = await createDesktopShell({
+  isPackaged: IS_PACKAGED,
+  settings: {
+    version,
+    apiOrigin: settings.apiOrigin,
+    identityProvider: settings.identityProvider,
+    sites: settings.sites,
+  },
+  paths: {
+    userData:
+      env.TAVIO_USER_DATA || join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Tavio'),
+    temp: tmpdir(),
+    home: homedir(),
+    resources: join(root, 'resources'),
+    pages: join(root, 'dist'),
+    executable: process.execPath,
+    mainScript,
+  },
+  args: process.argv.slice(2),
+  pageScript: join(dirname(mainScript), 'bridgeScript.js'),
+  headless: env.TAVIO_HEADLESS === '1',
+  developmentServer: env.NODE_ENV === 'development' ? 'http://localhost:5173' : undefined,
+  devToolsPort: IS_PACKAGED ? undefined : Number(env.TAVIO_DEVTOOLS_PORT) || undefined,
+  trustedKey: IS_PACKAGED ? undefined : localServiceKey(),
+});
+await startMainProcess(shell, settings);
+
+/** The local service of this checkout made its own certificate, which no authority vouches for. */
+function localServiceKey(): string | undefined {
+  if (!isOnThisComputer(settings.apiOrigin)) return undefined;
+  try {
+    const { publicKey } = new X509Certificate(readFileSync(join(root, '.local', 'service.pem')));
+    return createHash('sha256')
+      .update(publicKey.export({ type: 'spki', format: 'der' }))
+      .digest('base64');
+  } catch {
+    return undefined; // another service, with a certificate of its own
+  }
+}
