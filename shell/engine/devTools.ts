@@ -7,6 +7,10 @@ export interface Commands {
   'Browser.close': { answer: unknown };
   'Browser.getWindowForTarget': { params: { targetId: string }; answer: { windowId: number } };
   'Browser.setWindowBounds': { params: { windowId: number; bounds: Bounds }; answer: unknown };
+  'Browser.setDownloadBehavior': {
+    params: { behavior: 'default'; eventsEnabled: boolean };
+    answer: unknown;
+  };
   'Target.setAutoAttach': {
     params: {
       autoAttach: boolean;
@@ -35,8 +39,13 @@ export interface Commands {
       awaitPromise?: boolean;
       returnByValue?: boolean;
     };
-    answer: { result: { value?: unknown }; exceptionDetails?: unknown };
+    answer: { result: RemoteValue };
   };
+  'Runtime.callFunctionOn': {
+    params: { objectId: string; functionDeclaration: string; arguments: { value: unknown }[] };
+    answer: { result: RemoteValue };
+  };
+  'DOM.getFileInfo': { params: { objectId: string }; answer: { path: string } };
   'Emulation.setUserAgentOverride': { params: { userAgent: string }; answer: unknown };
   'Emulation.setDefaultBackgroundColorOverride': {
     params: { color: { r: number; g: number; b: number; a: number } };
@@ -54,8 +63,20 @@ export interface Commands {
   };
 }
 
+/** What a page's expression gave: plain data itself, or the id of an object that stays there. */
+export interface RemoteValue {
+  value?: unknown;
+  objectId?: string;
+}
+
 /** What the engine tells, as far as it is listened to. */
 export interface DevToolsEvents {
+  'Browser.downloadWillBegin': { guid: string };
+  'Browser.downloadProgress': {
+    guid: string;
+    state: 'inProgress' | 'completed' | 'canceled';
+    filePath?: string;
+  };
   'Target.attachedToTarget': {
     sessionId: string;
     targetInfo: { targetId: string; url: string; openerId?: string };

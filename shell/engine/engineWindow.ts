@@ -2,7 +2,7 @@ import type { EventChannel, PagePacket } from '../../bridge';
 import type { Remover, ShellWindow, WindowEvents, WindowOptions } from '../desktopShell';
 import { createListeners } from '../listeners';
 import type { NativeWindow } from '../x11';
-import type { DevToolsSession } from './devTools';
+import type { OpenedPage } from './openedPage';
 import { createPageConnection, type PageConnection, type Reply } from './pageConnection';
 import { PAGE_ORIGIN } from './pagePackets';
 import { WINDOW_QUERY_NAME } from './pageServer';
@@ -15,21 +15,9 @@ export interface EngineWindowNeeds {
   receive(window: EngineWindow, packet: PagePacket, reply: Reply): void;
 }
 
-/** What the engine has opened for a window. */
-export interface OpenedPage {
-  /** Also the id of the page's main frame. */
-  targetId: string;
-  session: DevToolsSession;
-  openDevTools(): void;
-  /** Closes it without asking the page. */
-  closeNow(): void;
-  /** Gives the window its size, in the middle of the screen. */
-  place(size: { width: number; height: number }): Promise<unknown>;
-}
-
 /** What every page of a window gets before it loads. */
 export interface PageScript {
-  source: string;
+  script: string;
   userAgent: string;
 }
 
@@ -77,7 +65,10 @@ export class EngineWindow implements ShellWindow {
     if (this.#state === 'created') {
       this.#state = 'opened';
       this.#listeners.fire('start-loading');
-      this.#needs.open(this, address).catch((error) => this.end(error));
+      this.#needs.open(this, address).catch((error) => {
+        this.#page?.closeNow();
+        this.end(error);
+      });
     } else {
       this.#letPageGo(`location.assign(${JSON.stringify(address)})`);
     }
@@ -183,7 +174,7 @@ export class EngineWindow implements ShellWindow {
       session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
       session.send('Emulation.setUserAgentOverride', { userAgent: setup.userAgent }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: setup.source,
+        source: setup.script,
         runImmediately: true,
       }),
       session.send('Runtime.runIfWaitingForDebugger'),
@@ -196,9 +187,13 @@ export class EngineWindow implements ShellWindow {
     const { minWidth, minHeight } = this.options;
     this.#native = native;
     if (minWidth && minHeight) native.setMinSize(minWidth, minHeight);
+    let isShown = this.options.show;
     for (const event of ['show', 'hide', 'minimize', 'restore', 'focus', 'blur'] as const) {
       native.on(event, () => {
-        if (!this.isDestroyed()) this.#listeners.fire(event);
+        // The display may tell of the first appearance now, or have told it already.
+        if (this.isDestroyed() || (event === 'show' && isShown)) return;
+        if (event === 'show' || event === 'hide') isShown = event === 'show';
+        this.#listeners.fire(event);
       });
     }
     // After a restore the page can have the keyboard without knowing it.
@@ -212,9 +207,9 @@ export class EngineWindow implements ShellWindow {
     for (const tell of this.#postponed.splice(0)) tell(native);
   }
 
-  /** The engine has opened it and it has not closed since. */
-  isOpened(): boolean {
-    return this.#page !== null;
+  /** Null before the engine has opened it, and after it has closed. */
+  get page(): OpenedPage | null {
+    return this.#page;
   }
 
   /** Its id on the X display, once it is there. */

@@ -1,0 +1,45 @@
+import type { PagePacket } from '../../bridge';
+import type { Capture } from '../capture';
+import type { NoticeControl, PermissionRule } from '../desktopShell';
+import type { EngineWindow } from './engineWindow';
+import { answerRequest, type Ipc } from './ipc';
+import type { Reply } from './pageConnection';
+import { createPageNotices } from './pageNotices';
+import type { ShellRequests } from './pagePackets';
+
+export interface ShellRequestsNeeds {
+  ipc: Ipc;
+  rules: { request: PermissionRule };
+  capture: Capture;
+  notices: NoticeControl;
+  pages: string;
+}
+
+type Handlers = {
+  [Name in keyof ShellRequests]: (
+    window: EngineWindow,
+    ...args: Parameters<ShellRequests[Name]>
+  ) => ReturnType<ShellRequests[Name]> | Promise<ReturnType<ShellRequests[Name]>>;
+};
+
+/** Answers what the page script asks for itself. Values come from a page, and are checked here. */
+export function createShellRequests(
+  needs: ShellRequestsNeeds,
+): (window: EngineWindow, packet: Extract<PagePacket, { kind: 'shell' }>, reply: Reply) => void {
+  const notices = createPageNotices(needs);
+  const handlers: Handlers = {
+    report: needs.ipc.report,
+    'open-window': (window, address) => window.askForWindow(String(address)),
+    leave: (window, address) => void window.askToNavigate(String(address)),
+    'move-window': (window) => window.startMove(),
+    permission: (window, name) => needs.rules.request(String(name), window.address() || null),
+    capture: (window) => needs.capture.request(window.address() || null),
+    'show-notice': notices.show,
+    'close-notice': notices.close,
+  };
+  return (window, { id, name, value }, reply) =>
+    void answerRequest(id, reply, () => {
+      if (!Object.hasOwn(handlers, name)) throw new Error(`Unknown request "${name}"`);
+      return handlers[name as keyof Handlers](window, value as never);
+    });
+}

@@ -1,0 +1,233 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type { DesktopApi } from '../bridge';
+import type { PageReport, ShellWindow, WindowEvents, WindowOptions } from '../shell/desktopShell';
+import { connectToDisplay } from '../shell/x11';
+import { startTestEngine, type TestEngine } from './testEngine';
+
+/** In the pages, where the functions given to `inPage` run. */
+declare const desktopApi: DesktopApi;
+declare const ticks: number;
+declare const atFirstScript: string;
+
+const PAGES = {
+  'index.html': `<!doctype html><html><head><title>Page</title><script src="first.js"></script></head>
+    <body><input id="field"><a href="https://example.test/plain">a</a>
+    <a href="https://example.test/window" target="_blank">b</a></body></html>`,
+  'first.js': `var atFirstScript = typeof desktopApi, ticks = 0; setInterval(() => { ticks += 1; }, 10);`,
+};
+
+let engine: TestEngine;
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  engine = await startTestEngine(PAGES);
+  engine.ipc.handle('aparato:nombre', () => 'box');
+});
+
+afterAll(() => engine.close());
+
+interface OpenedWindow {
+  window: ShellWindow;
+  /** The events that have come, in order. */
+  events: (keyof WindowEvents)[];
+}
+
+async function open(
+  options: Partial<WindowOptions> = {},
+  query?: Record<string, string>,
+): Promise<OpenedWindow> {
+  const window = engine.windows.create({ width: 500, height: 400, show: true, ...options });
+  const events: (keyof WindowEvents)[] = [];
+  for (const name of ['start-loading', 'show', 'hide', 'close', 'closed'] as const) {
+    window.on(name, () => events.push(name));
+  }
+  await window.load(query);
+  return { window, events };
+}
+
+it('gives the page its bridge before the first script, and no other way out', async () => {
+  const reports: PageReport[] = [];
+  const removeListener = engine.ipc.onPageReport((_window, report) => reports.push(report));
+  const { window } = await open({ title: 'Llamada' }, { callWindow: 'true' });
+  const led: string[] = [];
+  window.on('navigate', ({ address }) => led.push(`away ${address}`));
+  window.on('new-window', (address) => led.push(`window ${address}`));
+
+  const seen = await engine.inPage(window, async () => {
+    // What the page may see while the main process's answer is handed to it.
+    const name = await desktopApi.nombreDelAparato();
+    const { event } = globalThis as { event?: Event };
+    for (const link of document.querySelectorAll('a')) link.click();
+    globalThis.open('https://example.test/opened');
+    location.href = 'mailto:ana@example.test';
+    setTimeout(() => {
+      throw new TypeError('nobody catches this');
+    });
+    return {
+      atFirstScript,
+      name,
+      event: typeof event,
+      title: document.title,
+      agent: navigator.userAgent.split(' ').at(-1),
+      search: location.search,
+      size: [innerWidth, innerHeight],
+      own: Object.keys(globalThis).filter((key) => /desktop|setup|secret|socket/i.test(key)),
+    };
+  });
+  expect(seen).toEqual({
+    atFirstScript: 'object',
+    name: 'box',
+    event: 'undefined',
+    title: 'Llamada',
+    agent: 'Tavio/1.2.3',
+    search: `?callWindow=true&window=${window.id}`,
+    size: [500, 400],
+    own: ['desktopApi'],
+  });
+  await vi.waitFor(() => expect(reports).toHaveLength(1));
+  expect(reports[0]).toMatchObject({ name: 'TypeError', message: 'nobody catches this' });
+  expect(led).toEqual([
+    'away https://example.test/plain',
+    'window https://example.test/window',
+    'window https://example.test/opened',
+    'away mailto:ana@example.test',
+  ]);
+  expect(await engine.inPage(window, () => location.host)).toBe('tavio.localhost');
+  removeListener();
+  await window.close();
+});
+
+it('hides a window that refuses to close, while its page lives on', async () => {
+  const { window, events } = await open({ canRefuseClose: true });
+  let isQuitting = false;
+  window.on('close', (request) => {
+    if (isQuitting) return;
+    request.refuse();
+    window.hide();
+  });
+  await engine.inPage(window, () => {
+    desktopApi.localTranslationWindow.onToggleMute(() => {
+      document.title = 'muted';
+    });
+  });
+
+  // As the button of the window's frame does.
+  await engine.command(window, 'Page.close');
+  await vi.waitFor(() => expect(events).toEqual(['start-loading', 'close', 'hide']));
+  expect(window.isVisible()).toBe(false);
+  const before = await engine.inPage(window, () => ticks);
+  window.send('toggle-mute');
+  const isAlive = async () => {
+    const page = await engine.inPage(window, () => ({ title: document.title, ticks }));
+    expect(page.title).toBe('muted');
+    expect(page.ticks).toBeGreaterThan(before + 20);
+  };
+  await vi.waitFor(isAlive, 5000);
+
+  // A click on a notice of the page brings the window back.
+  await engine.inPage(window, () => {
+    const notice = new Notification('Reunión', { body: 'Empieza a las 10:00' });
+    notice.onclick = () => {
+      document.title = 'clicked';
+    };
+  });
+  await vi.waitFor(() => expect(engine.desktop.notifications).toHaveLength(1));
+  engine.desktop.notifications[0]?.fire('click');
+  await vi.waitFor(async () => {
+    const page = await engine.inPage(window, () => [document.title, document.visibilityState]);
+    expect(page).toEqual(['clicked', 'visible']);
+  }, 5000);
+  expect(window.isVisible()).toBe(true);
+
+  window.reload();
+  await vi.waitFor(() => expect(events.filter((name) => name === 'start-loading')).toHaveLength(2));
+  isQuitting = true;
+  await window.close();
+  expect(events.slice(-2)).toEqual(['close', 'closed']);
+});
+
+it('shares the local storage between windows, and clears only that', async () => {
+  const { window: main } = await open();
+  const { window: other } = await open();
+  await engine.inPage(main, () => {
+    localStorage.setItem('theme', 'dark');
+    addEventListener('storage', ({ key }) => {
+      document.title = `changed ${key}`;
+    });
+  });
+  expect(await engine.inPage(other, () => localStorage.getItem('theme'))).toBe('dark');
+  await engine.inPage(other, async () => {
+    localStorage.setItem('language', 'es');
+    await cookieStore.set('kept', 'yes');
+  });
+  await vi.waitFor(async () => {
+    expect(await engine.inPage(main, () => document.title)).toBe('changed language');
+  });
+  await engine.system.clearLocalStorage();
+  const left = await engine.inPage(other, () => [localStorage.length, document.cookie]);
+  expect(left).toEqual([0, 'kept=yes']);
+  await Promise.all([main.close(), other.close()]);
+});
+
+it('puts text on the clipboard', async () => {
+  const { window } = await open();
+  await engine.system.writeClipboard('una "cita"\ny otra');
+  await engine.inPage(window, () => document.getElementById('field')?.focus());
+  await engine.command(window, 'Input.dispatchKeyEvent', { type: 'keyDown', commands: ['paste'] });
+  await vi.waitFor(async () => {
+    const pasted = await engine.inPage(
+      window,
+      () => (document.getElementById('field') as HTMLInputElement).value,
+    );
+    expect(pasted).toBe('una "cita" y otra');
+  });
+  await window.close();
+});
+
+it('gives a window that is never shown a microphone', async () => {
+  const x = await connectToDisplay(engine.windowSystem.display);
+  const listed = () => x.readNumbers(x.root, '_NET_CLIENT_LIST_STACKING');
+  const before = await listed();
+  const { window } = await open({ show: false }, { participantWindow: '1' });
+  const voice = await engine.inPage(window, async () => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    const chosen = devices.findLast(({ kind }) => kind === 'audioinput');
+    const stream = await navigator.mediaDevices.getUserMedia({
+      audio: { deviceId: { exact: chosen?.deviceId ?? '' } },
+    });
+    const [track] = stream.getAudioTracks();
+    return { isChosen: track?.label === chosen?.label, state: track?.readyState };
+  });
+  expect(voice).toEqual({ isChosen: true, state: 'live' });
+  expect(window.isVisible()).toBe(false);
+  expect(await listed()).toEqual(before);
+  x.close();
+  await window.close();
+});
+
+it('loads a page that crashed again', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  const { window, events } = await open();
+  await expect(engine.command(window, 'Page.crash')).rejects.toThrow('crashed');
+  await vi.waitFor(() => expect(events).toEqual(['start-loading', 'start-loading']));
+  await vi.waitFor(async () => {
+    expect(await engine.inPage(window, () => desktopApi.nombreDelAparato())).toBe('box');
+  }, 5000);
+  await window.close();
+});
+
+it('outlives the engine, and starts it again for the next window', async () => {
+  const [first, second] = await Promise.all([open(), open({ canRefuseClose: true })]);
+  const allClosed = vi.fn();
+  engine.onWindowAllClosed(allClosed);
+  await engine.crash();
+  await vi.waitFor(() => expect(allClosed).toHaveBeenCalledTimes(1), 5000);
+  expect(first.events.filter((name) => name === 'closed')).toHaveLength(1);
+  expect(second.events).toEqual(['start-loading', 'closed']);
+  expect(engine.windows.all()).toEqual([]);
+  await expect(first.window.load()).rejects.toThrow('closed');
+
+  const { window } = await open();
+  expect(await engine.inPage(window, () => desktopApi.nombreDelAparato())).toBe('box');
+  await window.close();
+});
