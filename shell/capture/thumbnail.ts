@@ -13,7 +13,7 @@ export function takeThumbnail(
 ): Promise<string> {
   const scale = `scale=${size.width}:${size.height}:force_original_aspect_ratio=decrease`;
   const command = [
-    ...['-v', 'error', '-nostdin', ...grabOptions(display, what)],
+    ...['-v', 'error', '-nostdin', '-draw_mouse', '0', ...grabOptions(display, what)],
     ...['-frames:v', '1', '-vf', scale, '-c:v', 'png', '-f', 'image2pipe', 'pipe:1'],
   ];
   const limits = { timeout: PATIENCE_MS, maxBuffer: LARGEST_PICTURE_BYTES };

@@ -1,6 +1,6 @@
 import { connectToDisplay, type XConnection } from './connection';
 
-/** A program with plain windows of one colour, for tests. Its process is the test's own. */
+/** A program with plain windows of one colour and an icon of the same, for tests. Its process is the test's own. */
 export interface TestApplication {
   readonly x: XConnection;
   openWindow(options: { title: string; colour: number; left?: number; top?: number }): number;
@@ -20,6 +20,12 @@ export async function startTestApplication(display: string): Promise<TestApplica
       client.CreateWindow(window, root, left, top, width, height, 0, 0, 0, 0, {
         backgroundPixel: colour,
       });
+      // Without it the window manager chooses a place itself.
+      const isPlaced = 1;
+      const hints = [isPlaced, left, top, ...Array(15).fill(0)];
+      x.writeNumbers(window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
+      const icon = Array.from({ length: 32 * 32 }, () => (0xff000000 | colour) >>> 0);
+      x.writeNumbers(window, '_NET_WM_ICON', 'CARDINAL', [32, 32, ...icon]);
       client.ChangeProperty(
         0,
         window,
