@@ -1,0 +1,29 @@
+import i18next from 'i18next';
+import { logger } from '../log';
+import { asRecord } from '../net';
+import { showNotice } from '../notices';
+
+type ClosedSessions =
+  { kind: 'varias'; count: number } | { kind: 'conNombre'; nombre: string } | { kind: 'sinNombre' };
+
+/**
+ * An account may be open on four devices; signing in on one more closes the oldest session. The
+ * person is told which, so that the other device's sign-out is no riddle.
+ */
+export function announceClosedSessions(list: unknown): void {
+  const closed = describeClosedSessions(list);
+  if (!closed) return;
+  const { kind, ...details } = closed;
+  const count = closed.kind === 'varias' ? closed.count : 1;
+  logger.auth.log(`[Sesiones] Entrar ha cerrado ${count} sesión(es) por el tope de aparatos`);
+  showNotice(i18next.t(`sesiones.cerradaAlEntrar.${kind}`, details));
+}
+
+/** Null when the service closed none. */
+export function describeClosedSessions(list: unknown): ClosedSessions | null {
+  if (!Array.isArray(list) || list.length === 0) return null;
+  if (list.length > 1) return { kind: 'varias', count: list.length };
+  const { device_name } = asRecord(list[0]);
+  const nombre = typeof device_name === 'string' ? device_name.trim() : '';
+  return nombre ? { kind: 'conNombre', nombre } : { kind: 'sinNombre' };
+}
