@@ -1,4 +1,5 @@
 export type { CallClientEvents, CallEvents, Presence } from './callEvents';
+export { type CallSocketService, callSocketService } from './callSocketService';
 export type {
   MeetingReadReceipt,
   MessageReadReceipt,
@@ -6,3 +7,4 @@ export type {
   MessagingClientEvents,
   MessagingEvents,
 } from './messagingEvents';
+export { type MessagingSocket, messagingSocketService } from './messagingSocket';

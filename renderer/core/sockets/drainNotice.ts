@@ -1,0 +1,24 @@
+import { asRecord } from '../net';
+
+const DEFAULT_WAIT_MS = 1000;
+const MAX_WAIT_MS = 30_000;
+
+/** The service goes away for a while, and says when to come back. */
+export interface DrainNotice {
+  esperarMs: number;
+  reason: string;
+  /** It took the person's call with it. */
+  laLlamadaSeAcabo: boolean;
+}
+
+/** Null for anything else. */
+export function parseDrainNotice(payload: unknown): DrainNotice | null {
+  const { code, retry_after_ms: waitMs, reason } = asRecord(payload);
+  if (code !== 'CALL_SERVICE_DRAINING') return null;
+  const isWait = typeof waitMs === 'number' && Number.isFinite(waitMs) && waitMs > 0;
+  return {
+    esperarMs: isWait ? Math.min(waitMs, MAX_WAIT_MS) : DEFAULT_WAIT_MS,
+    reason: String(reason ?? ''),
+    laLlamadaSeAcabo: reason === 'drain_timeout',
+  };
+}

@@ -1,0 +1,221 @@
+import { io, type Socket } from 'socket.io-client';
+import { SOCKET_TIMEOUT } from '../constants';
+import { logger } from '../log';
+import { isAuthFailure, isUsableToken } from '../net';
+import { getAuthToken, getSocketGuestToken, waitForTokenRestore } from '../session/tokenSlot';
+import { reconnectInTurns } from './forcedReconnect';
+
+const CONNECTION_TIMEOUT_MS = 10_000;
+const RECONNECTION_DELAY_MS = 1000;
+const MAX_RECONNECTION_DELAY_MS = 10_000;
+const HEALTH_CHECK_EVERY_MS = 30_000;
+const SUPERSEDED = 'Connection superseded by a disconnect';
+
+interface Needs {
+  address: string;
+  /** On each connection, also after a break. */
+  onConnect(): void;
+  onDisconnect(reason: string): void;
+  onError(message: string): void;
+  onEvent(event: string, payload: unknown): void;
+}
+
+/** One connection for each credential. It comes back by itself until it is closed or refused. */
+export class MessagingConnection {
+  private socket: Socket | null = null;
+  private connectionInFlight: Promise<void> | null = null;
+  /** Raised by each `disconnect`: whatever began before it must not open anything any more. */
+  private generation = 0;
+  private abandonTheWait = () => {};
+  private isForceReconnecting = false;
+  private healthCheckInterval: ReturnType<typeof setInterval> | undefined;
+  private conQueSeConecto: string | null = null;
+
+  constructor(private readonly needs: Needs) {}
+
+  get isConnected(): boolean {
+    return this.socket?.connected ?? false;
+  }
+
+  get isConnecting(): boolean {
+    return this.connectionInFlight !== null;
+  }
+
+  get id(): string | undefined {
+    return this.socket?.id;
+  }
+
+  get isRecovered(): boolean | undefined {
+    return this.socket?.recovered;
+  }
+
+  /** What the service last saw of this window. */
+  get token(): string | null {
+    return this.conQueSeConecto;
+  }
+
+  send(event: string, data: unknown): void {
+    this.socket?.emit(event, data);
+  }
+
+  /** Rejects with the reason. Callers at the same moment share one attempt. */
+  async connect(): Promise<void> {
+    if (this.isConnected) {
+      if (this.conQueSeConecto === getSocketToken()) return;
+      logger.messaging.warn('[MessagingSocket] La conexión era de otra credencial: se rehace');
+      this.disconnect();
+    }
+    if (!this.connectionInFlight) {
+      const attempt = this.open().finally(() => {
+        if (this.connectionInFlight === attempt) this.connectionInFlight = null;
+      });
+      this.connectionInFlight = attempt;
+    }
+    await this.connectionInFlight;
+  }
+
+  disconnect(): void {
+    this.generation += 1;
+    this.connectionInFlight = null;
+    this.abandonTheWait();
+    this.stopHealthCheck();
+    this.closeSocket();
+  }
+
+  async forceReconnect(): Promise<void> {
+    if (this.isForceReconnecting) {
+      logger.messaging.log(
+        '[MessagingSocket] Ya hay una reconexión forzada en curso, no se solapa',
+      );
+      return;
+    }
+    this.isForceReconnecting = true;
+    logger.messaging.log('[MessagingSocket] Forzando reconexión tras wake del sistema...');
+    this.disconnect();
+    const isSuperseded = this.watchForDisconnect();
+    const isBack = await reconnectInTurns(() => this.tryToConnect(), isSuperseded);
+    this.isForceReconnecting = false;
+    if (isBack) logger.messaging.log('[MessagingSocket] Reconexión exitosa');
+    else if (!isSuperseded()) {
+      logger.messaging.error('[MessagingSocket] Reconexión fallida tras 3 intentos');
+    }
+  }
+
+  startHealthCheck(): void {
+    this.stopHealthCheck();
+    this.healthCheckInterval = setInterval(() => {
+      if (this.isConnected || this.isConnecting) return;
+      logger.messaging.warn('[MessagingSocket] Health check: socket desconectado, reconectando...');
+      void this.forceReconnect();
+    }, HEALTH_CHECK_EVERY_MS);
+  }
+
+  private async tryToConnect(): Promise<boolean> {
+    try {
+      await this.connect();
+      return true;
+    } catch (error) {
+      logger.messaging.warn('[MessagingSocket] Intento de reconexión fallido:', error);
+      return false;
+    }
+  }
+
+  private async open(): Promise<void> {
+    const isSuperseded = this.watchForDisconnect();
+    logger.messaging.log('[MessagingSocket] Conectando al namespace /messaging...');
+    if (!getSocketToken()) await waitForTokenRestore();
+    if (isSuperseded()) throw new Error(SUPERSEDED);
+    const token = getSocketToken();
+    if (!token) throw new Error('No authentication token found');
+    this.closeSocket();
+    const socket = this.createSocket(token);
+    this.socket = socket;
+    try {
+      await this.waitForConnection(socket);
+    } catch (error) {
+      if (!isSuperseded()) this.connectionFailed((error as Error).message);
+      throw error;
+    }
+  }
+
+  private createSocket(token: string): Socket {
+    const { address, onConnect, onDisconnect, onError, onEvent } = this.needs;
+    const socket = io(address, {
+      // Read again for each connection: the session may have got a new token since.
+      auth: (present) => {
+        this.conQueSeConecto = getSocketToken() ?? token;
+        present({ token: this.conQueSeConecto });
+      },
+      // Shared with the calls socket, one would take over the other's headers and delays.
+      forceNew: true,
+      transports: ['polling', 'websocket'],
+      withCredentials: true,
+      timeout: SOCKET_TIMEOUT,
+      reconnectionDelay: RECONNECTION_DELAY_MS,
+      reconnectionDelayMax: MAX_RECONNECTION_DELAY_MS,
+    });
+    socket.onAny(onEvent);
+    socket.on('connect', () => {
+      this.startHealthCheck();
+      onConnect();
+    });
+    socket.on('connect_error', ({ message }) => onError(message));
+    socket.on('disconnect', (reason) => {
+      this.stopHealthCheck();
+      onDisconnect(reason);
+      if (reason === 'io server disconnect') this.comeBackTo(socket);
+    });
+    return socket;
+  }
+
+  private async waitForConnection(socket: Socket): Promise<void> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    try {
+      await new Promise<void>((resolve, reject) => {
+        timer = setTimeout(reject, CONNECTION_TIMEOUT_MS, new Error('Connection timeout'));
+        this.abandonTheWait = () => reject(new Error(SUPERSEDED));
+        socket.once('connect', resolve);
+        socket.once('connect_error', reject);
+      });
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  /** Who was refused is not let in the next time either: only a new `connect` tries again. */
+  private connectionFailed(reason: string): void {
+    const isRefused = isAuthFailure(reason);
+    if (isRefused) this.closeSocket();
+    const outlook = isRefused ? 'la sesión no vale, no se reintenta' : 'se reintenta solo';
+    logger.messaging.error(`[MessagingSocket] Error conectando (${outlook}):`, reason);
+  }
+
+  /** The client takes it for final when the service ends a connection: maybe only that one ended. */
+  private comeBackTo(socket: Socket): void {
+    setTimeout(() => {
+      if (this.socket === socket) void this.tryToConnect();
+    }, RECONNECTION_DELAY_MS);
+  }
+
+  private closeSocket(): void {
+    this.socket?.disconnect();
+    this.socket = null;
+    this.conQueSeConecto = null;
+  }
+
+  private stopHealthCheck(): void {
+    clearInterval(this.healthCheckInterval);
+  }
+
+  private watchForDisconnect(): () => boolean {
+    const { generation } = this;
+    return () => generation !== this.generation;
+  }
+}
+
+/** That of the session, and only without one that of a guest. An expired one opens nothing. */
+export function getSocketToken(): string | null {
+  const token = getAuthToken();
+  if (token) return isUsableToken(token) ? token : null;
+  return getSocketGuestToken();
+}

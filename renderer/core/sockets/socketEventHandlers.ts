@@ -1,0 +1,112 @@
+import type { Socket } from 'socket.io-client';
+import { desktopApi, hasDesktop } from '../desktop';
+import { logger } from '../log';
+import { asRecord } from '../net';
+import type { CallServerEvents } from './callEvents';
+import { callListener } from './callListener';
+import type { SocketEventBus } from './socketEventBus';
+import type { SocketEventFilter } from './socketEventFilter';
+
+type CallKind = 'audio' | 'video';
+
+interface Relay {
+  /** Where it is logged; nowhere when absent. */
+  log?: keyof typeof logger;
+  /** Drops the same event of the same call for this long. */
+  ignoreRepeatsForMs?: number;
+  /** The desktop tells of the call, too. */
+  notice?: (payload: Record<string, unknown>) => CallKind;
+}
+
+/** Everything that the service says over the calls socket. */
+const RELAYS: Record<keyof CallServerEvents, Relay> = {
+  incoming_call: { log: 'call', ignoreRepeatsForMs: 3000, notice: () => 'audio' },
+  incoming_video_call: { log: 'video', ignoreRepeatsForMs: 3000, notice: () => 'video' },
+  incoming_call_direct: {
+    log: 'call',
+    ignoreRepeatsForMs: 3000,
+    notice: ({ video_enabled }) => (video_enabled === true ? 'video' : 'audio'),
+  },
+  call_ringing: { log: 'call' },
+  call_answered: { log: 'call', ignoreRepeatsForMs: 3000 },
+  call_rejected: { log: 'call' },
+  call_ended: { log: 'call' },
+  video_call_ended: { log: 'video' },
+  call_error: { log: 'call' },
+  translation_bot_ready: { log: 'translation' },
+  translation_bot_error: { log: 'translation', ignoreRepeatsForMs: 5000 },
+  call_translation_stopped: { log: 'translation' },
+  translation_text: { log: 'translation' },
+  remote_user_speaking: {},
+  group_call_started: { log: 'group' },
+  group_call_participant_joined: { log: 'group' },
+  group_call_participant_left: { log: 'group' },
+  group_call_ended: { log: 'group' },
+  user_status_changed: { log: 'contacts' },
+  online_users_list: { log: 'contacts' },
+  user_blocked: { log: 'contacts' },
+  user_unblocked: { log: 'contacts' },
+  job_updated: { log: 'messaging' },
+  'phone_call.status': {},
+  'phone_number.notice': {},
+};
+
+/** Passes the service's events on to the window's listeners. */
+export class SocketEventHandlers {
+  private socket: Socket | null = null;
+  private readonly handlers = new Map<string, (payload: unknown) => void>();
+
+  constructor(
+    private readonly bus: SocketEventBus,
+    private readonly filter: SocketEventFilter,
+  ) {}
+
+  setSocket(socket: Socket): void {
+    this.removeAllListeners();
+    this.socket = socket;
+    for (const event of Object.keys(RELAYS) as (keyof CallServerEvents)[]) {
+      const relay = (payload: unknown) => this.relay(event, payload);
+      const handler = (payload: unknown) =>
+        callListener(relay, payload, (error) =>
+          logger.socket.error(`[Socket] "${event}" reventó con un payload inesperado:`, error),
+        );
+      this.handlers.set(event, handler);
+      socket.on(event, handler);
+    }
+  }
+
+  removeAllListeners(): void {
+    for (const [event, handler] of this.handlers) this.socket?.off(event, handler);
+    this.handlers.clear();
+    this.socket = null;
+  }
+
+  /** The main process brings the main window forward. A page without it tells of the call itself. */
+  async showIncomingCallNotification(
+    call: Record<string, unknown>,
+    kind: CallKind = 'audio',
+  ): Promise<void> {
+    const callerName = String(call.caller_username ?? '');
+    if (hasDesktop()) {
+      await desktopApi.showIncomingCall({ callerName, callType: kind });
+    } else if ('Notification' in window && Notification.permission === 'granted') {
+      new Notification(kind === 'video' ? 'Videollamada entrante' : 'Llamada entrante', {
+        body: `${callerName} te está llamando`,
+        requireInteraction: true,
+      });
+    }
+  }
+
+  private relay(event: keyof CallServerEvents, payload: unknown): void {
+    const { log, ignoreRepeatsForMs, notice } = RELAYS[event];
+    const fields = asRecord(payload);
+    const key = `${event}_${fields.call_session_id}`;
+    if (ignoreRepeatsForMs && this.filter.isDuplicate(key, ignoreRepeatsForMs)) return;
+    if (log) logger[log].log(`[Socket] ${event}`);
+    this.bus.emit(event, payload as never);
+    if (!notice) return;
+    this.showIncomingCallNotification(fields, notice(fields)).catch((error) =>
+      logger.call.warn('No se pudo avisar de la llamada entrante:', error),
+    );
+  }
+}
