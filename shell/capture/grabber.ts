@@ -7,9 +7,14 @@ import { grabOptions, type ScreenArea } from './target';
 /** More than this waits in the socket only when the page doesn't keep up. */
 const MOST_WAITING_BYTES = 8 << 20;
 
+const SCALING = "scale='trunc(min(1920,iw)/2)*2':-2:out_color_matrix=bt709:out_range=tv";
+
 /** Pages decode in real time: fast pictures count more than small ones. */
 const ENCODING = [
-  ...['-vf', "scale='trunc(min(1920,iw)/2)*2':-2", '-pix_fmt', 'yuv420p'],
+  ...['-vf', SCALING, '-pix_fmt', 'yuv420p'],
+  // Without these marks the page guesses the colours by the size, and may guess wrong.
+  ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709'],
+  ...['-color_range', 'tv'],
   ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'zerolatency', '-crf', '20', '-g', '600'],
   ...['-f', 'flv', '-flvflags', 'no_duration_filesize', '-flush_packets', '1', 'pipe:1'],
 ];
