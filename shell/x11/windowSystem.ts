@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import x11 from 'x11';
 import type { Remover } from '../desktopShell';
 import { connectToDisplay, type XConnection } from './connection';
-import { expectWindow } from './expectWindow';
+import { type ExpectedWindow, expectWindow } from './expectWindow';
 import type { NativeWindow } from './nativeWindow';
 import { startVirtualDisplay, type VirtualDisplay } from './virtualDisplay';
 
@@ -21,12 +21,7 @@ export interface WindowSystem {
    * Whoever listens to it right then still hears its first `show` and `focus`.
    * Rejects when the signal aborts and when the display is gone; it has no time limit of its own.
    */
-  expectWindow(options: {
-    /** Process id of the running engine, also where a second start hands the window over to it. */
-    enginePid: number;
-    hidden: boolean;
-    signal?: AbortSignal;
-  }): Promise<NativeWindow>;
+  expectWindow(expected: ExpectedWindow): Promise<NativeWindow>;
   /** The display went away under the process, as at the end of the desktop session. */
   onLost(listener: () => void): Remover;
   /** Lets go of the display; a virtual one ends. */
@@ -77,7 +72,7 @@ function serveWindows(x: XConnection, display: string, virtual?: VirtualDisplay)
   return {
     display,
     isVirtual: virtual !== undefined,
-    expectWindow: (options) => expectWindow(x, options),
+    expectWindow: (expected) => expectWindow(x, expected),
     onLost: (listener) => x.onLost(listener),
     async close() {
       x.close();
@@ -104,9 +99,9 @@ async function managerReady(x: XConnection): Promise<void> {
   const { client } = x;
   const trial = client.AllocID();
   client.CreateWindow(trial, x.root, 0, 0, 1, 1, 0, 0, 0, 0, {});
-  const deadline = Date.now() + MANAGER_START_LIMIT_MS;
+  const deadline = performance.now() + MANAGER_START_LIMIT_MS;
   for (let isManaged = false; !isManaged; ) {
-    if (Date.now() > deadline) throw new Error('openbox does not start');
+    if (performance.now() > deadline) throw new Error('openbox does not start');
     client.MapWindow(trial);
     await pause(10);
     isManaged = (await x.readNumbers(trial, 'WM_STATE')).length > 0;
