@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import type { RuntimeSettings } from '../bridge';
 import { createAppControl } from './appControl';
 import { createCapture } from './capture';
-import { createDesktopServices } from './desktop';
+import { createDesktopServices, type DesktopServices } from './desktop';
 import type { AppPaths, DesktopShell } from './desktopShell';
 import { createEngine, findEngine } from './engine';
 import { createWindowSystem } from './x11';
@@ -91,30 +91,35 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     trustedKey: options.trustedKey,
   });
 
+  const app = createAppControl({
+    isPackaged: options.isPackaged,
+    version: settings.version,
+    paths,
+    args,
+    // What the pages store is encrypted, so the key is there before the first of them.
+    ready: services.keyStore.open(),
+    closeWindows: () => Promise.all(engine.windows.all().map((window) => window.close())),
+    async release() {
+      capture.close();
+      services.close();
+      await engine.close();
+      await windowSystem?.close();
+    },
+    onWindowAllClosed: engine.onWindowAllClosed,
+    services: {
+      ...services.app,
+      requestSingleInstanceLock: async () => isFirstInstance,
+      setFakeMicrophone: engine.setFakeMicrophone,
+    },
+  });
+  // The desktop session has ended without a word to this process.
+  windowSystem?.onLost(app.quit);
+  if (isFirstInstance) void sayWhatIsMissing(services);
+
   return {
     ...elsewhere,
     platform: 'linux',
-    app: createAppControl({
-      isPackaged: options.isPackaged,
-      version: settings.version,
-      paths,
-      args,
-      // What the pages store is encrypted, so the key is there before the first of them.
-      ready: services.keyStore.open(),
-      closeWindows: () => Promise.all(engine.windows.all().map((window) => window.close())),
-      async release() {
-        capture.close();
-        services.close();
-        await engine.close();
-        await windowSystem?.close();
-      },
-      onWindowAllClosed: engine.onWindowAllClosed,
-      services: {
-        ...services.app,
-        requestSingleInstanceLock: async () => isFirstInstance,
-        setFakeMicrophone: engine.setFakeMicrophone,
-      },
-    }),
+    app,
     windows: engine.windows,
     ipc: engine.ipc,
     permissions: engine.permissions,
@@ -126,4 +131,9 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     keyStore: services.keyStore,
     system: { ...services.system, ...engine.system },
   };
+}
+
+async function sayWhatIsMissing(services: DesktopServices): Promise<void> {
+  const missing = await services.missingServices();
+  if (missing.length > 0) console.warn(`[DESKTOP] Not available here: ${missing.join(', ')}`);
 }

@@ -1,0 +1,143 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+export interface TavioOptions {
+  /** Origin of the service. */
+  apiOrigin: string;
+  /** Survives the end; without one a folder is made that goes with the application. */
+  userData?: string;
+  args?: string[];
+  env?: Record<string, string>;
+}
+
+/** The whole application in a process of its own, on a display that nobody sees. */
+export interface Tavio {
+  readonly userData: string;
+  /** What the process has printed so far. */
+  log(): string;
+  /** Waits for a line with this text. */
+  logged(text: string): Promise<void>;
+  /** The page of the window with this role, such as "callWindow"; without one, of the main window. */
+  page(role?: string): Promise<Page>;
+  /** The X display of the windows, for tools that look at the screen. */
+  display(): string;
+  readonly process: ChildProcess;
+  /** Ends it as the end of the desktop session does; resolves with the exit code. */
+  quit(): Promise<number | null>;
+}
+
+/** A person's own folders stay untouched. */
+export function ownFolders(folder: string): Record<string, string> {
+  return {
+    HOME: folder,
+    XDG_CONFIG_HOME: join(folder, 'config'),
+    XDG_DATA_HOME: join(folder, 'data'),
+  };
+}
+
+export async function startTavio(options: TavioOptions): Promise<Tavio> {
+  const ownFolder = options.userData ? null : mkdtempSync(join(tmpdir(), 'tavio-'));
+  const userData = options.userData ?? join(ownFolder ?? '', 'user');
+  const port = await findFreePort();
+  const certificate = join(root, '.local', 'service.pem');
+  const child = spawn(process.execPath, [join(root, 'build', 'main.js'), ...(options.args ?? [])], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      ...ownFolders(ownFolder ?? userData),
+      ...(existsSync(certificate) && { NODE_EXTRA_CA_CERTS: certificate }),
+      TAVIO_API_ORIGIN: options.apiOrigin,
+      TAVIO_USER_DATA: userData,
+      TAVIO_HEADLESS: '1',
+      TAVIO_DEVTOOLS_PORT: String(port),
+      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
+      ...options.env,
+    },
+  });
+  let log = '';
+  const lineWaiters = new Set<() => void>();
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text: string) => {
+      log += text;
+      for (const look of [...lineWaiters]) look();
+    });
+  }
+  let browser: Promise<Browser> | undefined;
+
+  const tavio: Tavio = {
+    userData,
+    process: child,
+    log: () => log,
+    logged(text) {
+      return new Promise((resolve, reject) => {
+        const look = () => {
+          if (!log.includes(text)) return;
+          lineWaiters.delete(look);
+          resolve();
+        };
+        lineWaiters.add(look);
+        look();
+        child.once('exit', () => reject(new Error(`It ended without "${text}":\n${log}`)));
+      });
+    },
+    display: () => log.match(/virtual one, (:\d+)/)?.[1] ?? '',
+
+    async page(role) {
+      // The engine's port opens a moment after its start.
+      browser ??= retry(() =>
+        chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true }),
+      );
+      const [context] = (await browser).contexts();
+      if (!context) throw new Error('The engine has no windows');
+      const isWanted = (page: Page) => {
+        const query = new URL(page.url()).searchParams;
+        return role ? query.has(role) : ![...query.keys()].some((name) => name !== 'window');
+      };
+      const page = context.pages().find(isWanted) ?? (await context.waitForEvent('page', isWanted));
+      // The shell answers the question that a close raises; an unheard one would be accepted.
+      if (page.listenerCount('dialog') === 0) page.on('dialog', () => {});
+      return page;
+    },
+
+    async quit() {
+      await (await browser?.catch(() => undefined))?.close().catch(() => {});
+      if (child.exitCode === null && child.signalCode === null) {
+        const ended = once(child, 'exit');
+        child.kill('SIGTERM');
+        await ended;
+      }
+      if (ownFolder) rmSync(ownFolder, { recursive: true, force: true });
+      return child.exitCode;
+    },
+  };
+  return tavio;
+}
+
+async function retry<Value>(attempt: () => Promise<Value>): Promise<Value> {
+  const giveUpAtMs = performance.now() + 20_000;
+  for (;;) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (performance.now() > giveUpAtMs) throw error;
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+  }
+}
+
+export function findFreePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const address = server.address();
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
+    });
+  });
+}
