@@ -1,0 +1,298 @@
+import i18next from 'i18next';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AUTH_TOKEN_KEY, USER_DATA_KEY } from '../constants';
+import { ANA, BEN, fakeSurroundings, type Reply } from './fakeSurroundings';
+
+const SLOW_MS = 5000;
+
+const sockets = vi.hoisted(() => ({
+  steps: [] as string[],
+  isUp: false,
+  onConnect: new Set<() => void>(),
+}));
+
+vi.mock('../sockets', () => ({
+  callSocketService: {
+    connect: async () => sockets.isUp,
+    isConnected: () => sockets.isUp,
+    setUserOnline: async () => sockets.steps.push('online'),
+    setUserOffline: () => sockets.steps.push('offline'),
+    disconnect: () => sockets.steps.push('calls down'),
+    on: (_event: string, listener: () => void) => sockets.onConnect.add(listener),
+    off: (_event: string, listener: () => void) => sockets.onConnect.delete(listener),
+  },
+  messagingSocketService: { disconnect: () => sockets.steps.push('messaging down') },
+}));
+
+let around: ReturnType<typeof fakeSurroundings>;
+let listeners: AbortController;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  around = fakeSurroundings();
+  listeners = new AbortController();
+  sockets.isUp = true;
+});
+
+afterEach(() => {
+  listeners.abort();
+  sockets.steps.length = 0;
+  sockets.onConnect.clear();
+  localStorage.clear();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+function slow(reply: Reply): () => Promise<Reply> {
+  return () => new Promise((resolve) => setTimeout(() => resolve(reply), SLOW_MS));
+}
+
+/** A window of its own: nothing of the modules' memory is shared with the one before. */
+async function openWindow() {
+  vi.resetModules();
+  const { i18nReady } = await import('../language');
+  await i18nReady;
+  const session = await import('./index');
+  const store = session.AuthStore;
+  // As the main window does.
+  const signOut = () => store.getState().laSesionYaNoVale();
+  window.addEventListener('auth:invalid', signOut, { signal: listeners.signal });
+  await session.hydrateSession();
+  return { ...session, store, state: store.getState };
+}
+
+describe('signing in', () => {
+  it('lasts over a restart, and the screens speak the language of the account', async () => {
+    around.replies['POST /auth/login'] = { body: { token: 'new', user: ANA } };
+    const first = await openWindow();
+    expect(await first.state().login('ana@example.org', 'secret')).toBe(true);
+    expect(first.state()).toMatchObject({ isAuthenticated: true, isLoading: false });
+    expect([i18next.language, localStorage.getItem('@user_language')]).toEqual(['en', 'en']);
+    expect(sockets.steps).toEqual(['online']);
+    await vi.advanceTimersByTimeAsync(300);
+
+    const second = await openWindow();
+    expect(second.state()).toMatchObject({ isAuthenticated: true, user: { id: 'ana' } });
+    expect(second.getAuthToken()).toBe('new');
+    expect(JSON.stringify({ ...localStorage })).toMatch(/^(?=.*ana)(?!.*new)/);
+  });
+
+  it('waits for the steps that a sign-up still lacks', async () => {
+    const needs = { email_verification: true, username: true };
+    const { state } = await openWindow();
+    around.replies['POST /auth/login'] = { body: { token: 'new', user: { ...ANA, needs } } };
+    expect(await state().login('ana@example.org', 'secret')).toBe(true);
+    expect(state()).toMatchObject({ isAuthenticated: false, faltaPorHacer: needs });
+
+    around.replies['POST /auth/validate-token'] = { body: { user: { ...ANA, username: 'anita' } } };
+    await state().terminarElAlta();
+    expect(state()).toMatchObject({ isAuthenticated: true, faltaPorHacer: null });
+    expect(state().user?.username).toBe('anita');
+  });
+
+  it.each([
+    ['the service says no', { status: 401, body: { message: 'Wrong' } }, 'Wrong'],
+    [
+      'there is no token in the answer',
+      { body: { user: ANA } },
+      'No se ha podido conectar. Inténtalo otra vez.',
+    ],
+  ])('leaves a text when %s', async (_case, reply, text) => {
+    const { state } = await openWindow();
+    around.replies['POST /auth/login'] = reply;
+    expect(await state().login('ana@example.org', 'secret')).toBe(false);
+    expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, error: text });
+  });
+
+  it('marks the consents without which no account is made', async () => {
+    const { state } = await openWindow();
+    const refusal = { error: 'CONSENT_REQUIRED', missing: ['privacy', 'blood'] };
+    around.replies['POST /auth/register'] = { status: 400, body: refusal };
+    const consents = { aceptaCondiciones: true, aceptaPrivacidad: false, aceptaMarketing: false };
+    expect(await state().register('ana@example.org', 'secret', consents)).toBe(false);
+    expect(state().casillasQueFaltan).toEqual(['privacy']);
+    expect(state().error).toBe(i18next.t('legal.mustAccept'));
+  });
+
+  it.each([
+    ['a new account', ANA, true, true],
+    ['an account without a voice', { ...ANA, voice_gender: null }, false, true],
+    ['a finished account', ANA, false, false],
+  ])('with Google leads %s to the right screen', async (_case, user, created, creada) => {
+    const { state } = await openWindow();
+    around.replies['POST /auth/google'] = { body: { data: { token: 'new', created } } };
+    around.replies['POST /auth/validate-token'] = { body: { user } };
+    expect(await state().entrarConGoogle('identity')).toEqual({ ok: true, creada });
+    expect(state()).toMatchObject({ isAuthenticated: !creada, entroConGoogle: true });
+  });
+});
+
+describe('a restored session', () => {
+  it('is looked at once, and later without taking the screens away', async () => {
+    around.leaveSession(ANA);
+    around.replies['POST /auth/validate-token'] = { body: { user: ANA } };
+    const { state, store } = await openWindow();
+    const busy: boolean[] = [];
+    store.subscribe(({ isLoading }) => busy.push(isLoading));
+
+    const answers = [state().validateSession(), state().validateSession()];
+    expect(await Promise.all(answers)).toEqual([true, true]);
+    expect(around.count('POST /auth/validate-token')).toBe(1);
+    expect(busy).toContain(true);
+
+    busy.length = 0;
+    expect(await state().validateSession()).toBe(true);
+    expect(around.count('POST /auth/validate-token')).toBe(2);
+    expect(busy).not.toContain(true);
+  });
+
+  it.each([
+    ['no answer', 'no answer'],
+    ['an error of the service', { status: 503 }],
+    ['the page of a hotel network', { body: null }],
+  ] as const)('outlives %s, and is looked at again once connected', async (_case, reply) => {
+    around.leaveSession(ANA);
+    around.replies['POST /auth/validate-token'] = reply;
+    sockets.isUp = false;
+    const { state } = await openWindow();
+    const answer = state().validateSession();
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(await answer).toBe(true);
+    expect(state()).toMatchObject({ isAuthenticated: true, isLoading: false, user: { id: 'ana' } });
+
+    around.replies['POST /auth/validate-token'] = { body: { user: { ...ANA, username: 'anita' } } };
+    for (const listener of sockets.onConnect) listener();
+    await vi.waitFor(() => expect(state().user?.username).toBe('anita'));
+    expect(sockets.onConnect.size).toBe(0);
+  });
+
+  it.each([
+    ['that is refused', 'token', { status: 403 }],
+    ['without a token', '', { body: { user: ANA } }],
+  ])('%s ends, also for the next start', async (_case, token, reply) => {
+    around.leaveSession(ANA, token);
+    around.replies['POST /auth/validate-token'] = reply;
+    const { state } = await openWindow();
+    expect(await state().validateSession()).toBe(false);
+    expect(state()).toMatchObject({ isAuthenticated: false, isLoading: false, user: null });
+    await vi.advanceTimersByTimeAsync(300);
+    expect(around.stored.get('auth-storage')).toMatchObject({ state: { isAuthenticated: false } });
+  });
+
+  it("goes by the token's account when the record is another one's", async () => {
+    around.leaveSession(ANA, 'token-of-ben');
+    around.replies['POST /auth/validate-token'] = { body: { user: BEN } };
+    const { state, currentAccountId } = await openWindow();
+    const heldWhenTold: unknown[] = [];
+    const tell = () => heldWhenTold.push(currentAccountId());
+    window.addEventListener('auth:otra-cuenta', tell, { signal: listeners.signal });
+    expect(await state().validateSession()).toBe(true);
+    expect(heldWhenTold).toEqual(['ana']);
+    expect(currentAccountId()).toBe('ben');
+  });
+});
+
+describe('signing out', () => {
+  beforeEach(() => {
+    around.leaveSession(ANA);
+    around.replies['POST /auth/validate-token'] = { body: { user: ANA } };
+  });
+
+  it('goes through every step, whatever fails, and leaves nothing behind', async () => {
+    const { state, getAuthToken } = await openWindow();
+    await state().validateSession();
+    around.desktop.callWindow.close.mockRejectedValue(new Error('stuck'));
+    localStorage.setItem('@user_language', 'en');
+    await state().logout();
+
+    expect(console.error).toHaveBeenCalledWith(
+      expect.stringContaining('Error en logout (cerrar la ventana de llamada):'),
+      expect.anything(),
+    );
+    expect(around.desktop.meetingWindow.close).toHaveBeenCalled();
+    expect(around.desktop.localTranslationWindow.close).toHaveBeenCalled();
+    expect(sockets.steps).toEqual(['offline', 'calls down', 'messaging down']);
+    expect(around.requests.at(-1)).toMatchObject({
+      call: 'POST /auth/logout',
+      authorization: 'Bearer token-of-ana',
+    });
+    expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenCalledWith('ana');
+    expect(state()).toMatchObject({ user: null, isAuthenticated: false, isLoading: false });
+    expect(getAuthToken()).toBeNull();
+    await vi.advanceTimersByTimeAsync(300);
+    expect(around.stored).toEqual(new Map([['tavio.rastro.purgado.v1', true]]));
+    expect([USER_DATA_KEY, '@user_language'].map((key) => localStorage.getItem(key))).toEqual([
+      null,
+      null,
+    ]);
+  });
+
+  it('happens once when the service refuses the token, also that of the sign-out', async () => {
+    const { state, authService } = await openWindow();
+    await state().validateSession();
+    for (const call of ['POST /auth/validate-token', 'POST /auth/logout', 'PATCH /users/profile']) {
+      around.replies[call] = { status: 401 };
+    }
+    await Promise.all([
+      authService.validateToken(),
+      authService.updateProfile({ displayName: 'Ana' }),
+      state().validateSession(),
+    ]);
+    await vi.waitFor(() => expect(state().error).toBe(i18next.t('auth.sesionAnulada')));
+    expect(state().isAuthenticated).toBe(false);
+    expect(around.count('POST /auth/logout')).toBe(1);
+    expect(sockets.steps).toEqual(['offline', 'calls down', 'messaging down']);
+  });
+
+  it('gives no reason when the person wanted it, even if the session had ended before', async () => {
+    const { state } = await openWindow();
+    await state().validateSession();
+    const refusals = vi.fn();
+    window.addEventListener('auth:invalid', refusals, { signal: listeners.signal });
+    around.replies['POST /auth/logout'] = { status: 401 };
+    const signedOut = state().logout();
+    // Another request is refused meanwhile.
+    const refused = state().laSesionYaNoVale();
+    await Promise.all([signedOut, refused]);
+    expect(refusals).not.toHaveBeenCalled();
+    expect(state()).toMatchObject({ isAuthenticated: false, error: null });
+  });
+
+  it('takes nothing from the session that begins right after it', async () => {
+    const { state, getAuthToken } = await openWindow();
+    around.replies['POST /auth/logout'] = slow({});
+    around.replies['POST /auth/login'] = { body: { token: 'token-of-ben', user: BEN } };
+    const signedOut = state().logout();
+    const signedIn = state().login('ben@example.org', 'secret');
+    await vi.advanceTimersByTimeAsync(SLOW_MS);
+    await Promise.all([signedOut, signedIn]);
+    expect(state()).toMatchObject({ isAuthenticated: true, user: { id: 'ben' } });
+    expect(getAuthToken()).toBe('token-of-ben');
+    await vi.advanceTimersByTimeAsync(300);
+    expect(around.stored.get(AUTH_TOKEN_KEY)).toBe('token-of-ben');
+    expect(around.stored.get('auth-storage')).toMatchObject({ state: { isAuthenticated: true } });
+  });
+
+  it('is not undone by an answer that comes after it', async () => {
+    const { state, authService } = await openWindow();
+    await state().validateSession();
+    around.replies['POST /auth/validate-token'] = slow({ body: { user: ANA } });
+    around.replies['PATCH /users/profile'] = slow({ body: { user: ANA } });
+    const late = [state().refreshOwnProfile(), state().updateProfile({ displayName: 'Ana' })];
+    await state().logout();
+    await vi.advanceTimersByTimeAsync(SLOW_MS);
+    await Promise.all(late);
+    expect(state().user).toBeNull();
+    expect(authService.getCurrentUser()).toBeNull();
+  });
+});
+
+it('tells two accounts apart, and takes none for none', async () => {
+  const { sameAccount } = await openWindow();
+  expect(sameAccount(null, undefined)).toBe(true);
+  expect(sameAccount('ana', null)).toBe(false);
+  expect(sameAccount('ana', 'ana')).toBe(true);
+});

@@ -1,0 +1,340 @@
+import i18next from 'i18next';
+import { create } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { changeAppLanguage } from '../language';
+import { logger } from '../log';
+import { callSocketService } from '../sockets';
+import { getUserLanguage } from '../storage';
+import { authService, type ProfileChanges } from './authService';
+import { DesktopStorage } from './desktopStorage';
+import { runSignOutSteps } from './signOutSteps';
+import { type ConsentName, type Consents, isSignUpComplete, type SignUpNeeds } from './signUpSteps';
+import type { UserRecord } from './userRecord';
+import { waitUntil } from './waitUntil';
+
+const STORED_AS = 'auth-storage';
+const LONGEST_WAIT_FOR_HYDRATION_MS = 3000;
+
+interface SessionState {
+  /** Also while the sign-up is unfinished. */
+  user: UserRecord | null;
+  /** Signed in, with nothing left to do in the sign-up. */
+  isAuthenticated: boolean;
+  entroConGoogle: boolean;
+  /** An action runs: signing in, up or out, looking at the session, changing the profile. */
+  isLoading: boolean;
+  /** What the login and register screens show. */
+  error: string | null;
+  casillasQueFaltan: ConsentName[];
+  faltaPorHacer: SignUpNeeds | null;
+}
+
+type GoogleEntry =
+  { ok: true; creada: boolean } | { ok: false; error?: string; casillasQueFaltan?: ConsentName[] };
+
+export interface AuthState extends SessionState {
+  /** The state of the last start has been read, or there is none to read. */
+  _hasHydrated: boolean;
+
+  /** Each action catches its own failures. The flag says whether the screen may go on. */
+  login(email: string, password: string): Promise<boolean>;
+  register(email: string, password: string, consents: Consents): Promise<boolean>;
+  /** The last step of a sign-up. */
+  terminarElAlta(): Promise<void>;
+  /** `creada` also stands for an older account whose profile was never finished. */
+  entrarConGoogle(idToken: string, consents?: Consents): Promise<GoogleEntry>;
+  logout(): Promise<void>;
+  /** The service no longer accepts this window's token. */
+  laSesionYaNoVale(): Promise<void>;
+  refreshOwnProfile(): Promise<void>;
+  /** Whether the person is signed in, as far as can be known now. */
+  validateSession(): Promise<boolean>;
+  updateProfile(changes: ProfileChanges): Promise<boolean>;
+  checkUsername(name: string): Promise<{ available: boolean }>;
+  setUser(user: UserRecord | null): void;
+  clearError(): void;
+  setHasHydrated(hasHydrated: boolean): void;
+}
+
+const SIGNED_OUT: SessionState = {
+  user: null,
+  isAuthenticated: false,
+  entroConGoogle: false,
+  isLoading: false,
+  error: null,
+  casillasQueFaltan: [],
+  faltaPorHacer: null,
+};
+
+let signingOut: Promise<void> | undefined;
+let validation: Promise<boolean> | undefined;
+/** `isLoading` takes the screens away: once there are some, a look at the session leaves them. */
+let isSessionKnown = false;
+
+/** Who is signed in, in this window. Each window has its own, restored from the same record. */
+export const AuthStore = create<AuthState>()(
+  persist(
+    (set, get) => ({
+      ...SIGNED_OUT,
+      _hasHydrated: false,
+
+      async login(email, password) {
+        await begin();
+        try {
+          const result = await authService.login({ email, password });
+          if (!result.success) {
+            const error = result.error || i18next.t('auth.errors.loginFailed');
+            set({ isLoading: false, error });
+            return false;
+          }
+          const { user, faltaPorHacer } = result;
+          if (isSignUpComplete(faltaPorHacer)) {
+            await enter({ user, entroConGoogle: false });
+            logger.auth.log('✅ Login exitoso - isAuthenticated:', get().isAuthenticated);
+          } else {
+            set({ user, faltaPorHacer, isLoading: false });
+            logger.auth.log('Alta a medias. Falta:', faltaPorHacer);
+          }
+          return true;
+        } catch (error) {
+          breakOff(error);
+          return false;
+        }
+      },
+
+      async register(email, password, consents) {
+        await begin();
+        set({ casillasQueFaltan: [], faltaPorHacer: null });
+        try {
+          const result = await authService.register({
+            email,
+            password,
+            accept_terms: consents.aceptaCondiciones,
+            accept_privacy: consents.aceptaPrivacidad,
+            // The form tells that signing up includes them.
+            accept_error_reports: true,
+            accept_marketing: consents.aceptaMarketing,
+          });
+          if (result.success) {
+            const { user, faltaPorHacer = null } = result;
+            set({ user, faltaPorHacer, isLoading: false });
+            logger.auth.log('Cuenta creada. Falta:', faltaPorHacer);
+            return true;
+          }
+          const { casillasQueFaltan = [] } = result;
+          const error =
+            casillasQueFaltan.length > 0
+              ? i18next.t('legal.mustAccept')
+              : result.error || i18next.t('auth.errors.registerFailed');
+          set({ isLoading: false, error, casillasQueFaltan });
+          return false;
+        } catch (error) {
+          breakOff(error);
+          return false;
+        }
+      },
+
+      async terminarElAlta() {
+        const answer = await authService.validateToken();
+        if (answer.valid) set({ user: answer.user });
+        else logger.auth.warn('No se pudo releer el usuario al terminar el alta:', answer.reason);
+        await enter({});
+        logger.auth.log('Alta terminada');
+      },
+
+      async entrarConGoogle(idToken, consents) {
+        await begin();
+        try {
+          const result = await authService.entrarConGoogle(idToken, consents);
+          if (!result.success) {
+            set({ isLoading: false });
+            const { error, consentimientosQueFaltan: casillasQueFaltan } = result;
+            return { ok: false, error, casillasQueFaltan };
+          }
+          const { user, creada } = result;
+          if (creada || !user.voiceGender) {
+            const faltaPorHacer = { username: true };
+            set({ user, faltaPorHacer, isLoading: false, entroConGoogle: true });
+            return { ok: true, creada: true };
+          }
+          await enter({ user, entroConGoogle: true });
+          return { ok: true, creada: false };
+        } catch (error) {
+          return { ok: false, error: breakOff(error) };
+        }
+      },
+
+      logout() {
+        signingOut ??= signOut().finally(() => {
+          signingOut = undefined;
+        });
+        return signingOut;
+      },
+
+      async laSesionYaNoVale() {
+        // Several requests are refused at once, and during a sign-out the token ends anyway.
+        if (signingOut) return signingOut;
+        if (!get().isAuthenticated) return;
+        logger.auth.warn('[Auth] El servidor ya no acepta el testigo: se cierra la sesión');
+        await get().logout();
+        set({ error: i18next.t('auth.sesionAnulada') });
+      },
+
+      async refreshOwnProfile() {
+        if (!get().isAuthenticated) return;
+        const answer = await authService.validateToken();
+        const { user } = get();
+        if (!answer.valid) {
+          logger.auth.debug('[AuthStore] No se pudo releer el perfil propio:', answer.reason);
+        } else if (!user || user.id === answer.user.id) set({ user: answer.user });
+      },
+
+      validateSession() {
+        if (validation) logger.auth.log('[AuthStore] Validación ya en curso: se reutiliza');
+        validation ??= validate().finally(() => {
+          validation = undefined;
+        });
+        return validation;
+      },
+
+      async updateProfile(changes) {
+        set({ isLoading: true, error: null });
+        const result = await authService.updateProfile(changes);
+        if (result.success) set({ user: result.user, isLoading: false });
+        else set({ error: result.error ?? null, isLoading: false });
+        return result.success;
+      },
+
+      checkUsername: (name) => authService.checkUsername(name),
+      setUser: (user) => set({ user, isAuthenticated: user !== null }),
+      clearError: () => set({ error: null }),
+      setHasHydrated(hasHydrated) {
+        set({ _hasHydrated: hasHydrated });
+        logger.auth.log('[AuthStore] _hasHydrated:', hasHydrated);
+      },
+    }),
+    {
+      name: STORED_AS,
+      storage: createJSONStorage(() => DesktopStorage),
+      partialize: ({ user, isAuthenticated, entroConGoogle }) => ({
+        user,
+        isAuthenticated,
+        entroConGoogle,
+      }),
+      skipHydration: true,
+      onRehydrateStorage: (state) => (_restored, error) => {
+        if (error) logger.auth.error('❌ [AuthStore] Error en hidratación:', error);
+        else logger.auth.log('🔄 [AuthStore] Hidratación completada');
+        state.setHasHydrated(true);
+      },
+    },
+  ),
+);
+
+const { getState: get, setState: set } = AuthStore;
+
+export function currentAccountId(): string | null {
+  return get().user?.id || null;
+}
+
+/**
+ * Whoever writes into a store after a wait reads the account before it and compares: what was asked
+ * for one account must not land with the next.
+ */
+export function sameAccount(a: string | null | undefined, b: string | null | undefined): boolean {
+  return (a ?? null) === (b ?? null);
+}
+
+async function begin(): Promise<void> {
+  // Its last steps would take the new session with them.
+  await signingOut;
+  set({ isLoading: true, error: null });
+}
+
+/** The last step of every way in. */
+async function enter(state: Partial<AuthState>): Promise<void> {
+  isSessionKnown = true;
+  set({ ...state, isAuthenticated: true, faltaPorHacer: null, isLoading: false });
+  const { user } = get();
+  // The settings of the person before are gone, the language of the screens among them.
+  if (user && getUserLanguage() === null) await changeAppLanguage(user.preferredLanguage);
+  await goOnline();
+}
+
+function breakOff(error: unknown): string {
+  logger.auth.error('Fallo inesperado en la autenticación:', error);
+  const text = i18next.t('auth.errors.connection');
+  set({ isLoading: false, error: text });
+  return text;
+}
+
+async function signOut(): Promise<void> {
+  set({ isLoading: true });
+  await runSignOutSteps();
+  isSessionKnown = false;
+  set(SIGNED_OUT);
+  await DesktopStorage.removeItem(STORED_AS);
+  logger.auth.log('Sesión cerrada');
+}
+
+async function validate(): Promise<boolean> {
+  await waitUntil(() => get()._hasHydrated, LONGEST_WAIT_FOR_HYDRATION_MS);
+  const { isAuthenticated } = get();
+  logger.auth.log('[AuthStore] validateSession - isAuthenticated:', isAuthenticated);
+  if (!isAuthenticated) return false;
+  if (!isSessionKnown) set({ isLoading: true });
+  const answer = await authService.validateToken();
+  if (signingOut) {
+    // Most often this very refusal began it.
+    await signingOut;
+    return false;
+  }
+  if (answer.valid) {
+    isSessionKnown = true;
+    takeTokenOwner(answer.user);
+    if (!callSocketService.isConnected()) await goOnline();
+    return true;
+  }
+  if (answer.reason === 'no-answer') {
+    // The token may well be good, and the messages lie on this computer.
+    isSessionKnown = true;
+    set({ isLoading: false });
+    callSocketService.on('connect', validateOnceConnected);
+    void goOnline();
+    return true;
+  }
+  isSessionKnown = false;
+  set({ user: null, isAuthenticated: false, isLoading: false });
+  return false;
+}
+
+function validateOnceConnected(): void {
+  callSocketService.off('connect', validateOnceConnected);
+  void get().validateSession();
+}
+
+/** Token and record are stored apart, so they can belong to two accounts. The token wins. */
+function takeTokenOwner(owner: UserRecord): void {
+  const { user } = get();
+  if (user && user.id !== owner.id) {
+    logger.auth.warn(
+      `[AuthStore] El testigo es de ${owner.id} y lo guardado era de ${user.id}: se limpia`,
+    );
+    window.dispatchEvent(new Event('auth:otra-cuenta'));
+  }
+  set({ user: owner, isLoading: false });
+}
+
+async function goOnline(): Promise<void> {
+  // One that comes up later announces it by itself. Announcing would connect once more, even when
+  // the connection ended because the person signs out.
+  if (await callSocketService.connect()) void announceOnline();
+}
+
+async function announceOnline(): Promise<void> {
+  try {
+    await callSocketService.setUserOnline();
+  } catch (error) {
+    logger.auth.warn('No se pudo anunciar que estás en línea:', error);
+  }
+}

@@ -1,0 +1,29 @@
+import { desktopApi, hasDesktop } from '../desktop';
+import { logger } from '../log';
+import { callSocketService, messagingSocketService } from '../sockets';
+import { authService } from './authService';
+
+/** The windows close before the sockets go down, and the service is told while there is a token. */
+const STEPS: [label: string, step: () => unknown][] = [
+  ['cerrar la ventana de llamada', () => hasDesktop() && desktopApi.callWindow.close()],
+  ['cerrar la sala de reunión', () => hasDesktop() && desktopApi.meetingWindow.close()],
+  [
+    'cerrar la traducción presencial',
+    () => hasDesktop() && desktopApi.localTranslationWindow.close(),
+  ],
+  ['marcarse fuera', () => callSocketService.setUserOffline()],
+  ['socket principal', () => callSocketService.disconnect()],
+  ['socket de mensajería', () => messagingSocketService.disconnect()],
+  ['avisar al servidor', () => authService.logout()],
+];
+
+/** A step that fails stops none of the others. */
+export async function runSignOutSteps(): Promise<void> {
+  for (const [label, step] of STEPS) {
+    try {
+      await step();
+    } catch (error) {
+      logger.auth.error(`Error en logout (${label}):`, error);
+    }
+  }
+}
