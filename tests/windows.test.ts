@@ -54,9 +54,7 @@ it('gives the page its bridge before the first script, and no other way out', as
   window.on('new-window', (address) => led.push(`window ${address}`));
 
   const seen = await engine.inPage(window, async () => {
-    // What the page may see while the main process's answer is handed to it.
     const name = await desktopApi.nombreDelAparato();
-    const { event } = globalThis as { event?: Event };
     for (const link of document.querySelectorAll('a')) link.click();
     globalThis.open('https://example.test/opened');
     location.href = 'mailto:ana@example.test';
@@ -66,7 +64,6 @@ it('gives the page its bridge before the first script, and no other way out', as
     return {
       atFirstScript,
       name,
-      event: typeof event,
       title: document.title,
       agent: navigator.userAgent.split(' ').at(-1),
       search: location.search,
@@ -77,7 +74,6 @@ it('gives the page its bridge before the first script, and no other way out', as
   expect(seen).toEqual({
     atFirstScript: 'object',
     name: 'box',
-    event: 'undefined',
     title: 'Llamada',
     agent: 'Tavio/1.2.3',
     search: `?callWindow=true&window=${window.id}`,
@@ -94,6 +90,43 @@ it('gives the page its bridge before the first script, and no other way out', as
   ]);
   expect(await engine.inPage(window, () => location.host)).toBe('tavio.localhost');
   removeListener();
+  await window.close();
+});
+
+it('keeps the connection to itself, whatever the page does to the platform', async () => {
+  const { window } = await open();
+  const caught = await engine.inPage(window, async () => {
+    const found: string[] = [];
+    const look = (place: string, self?: unknown) => {
+      const { event } = globalThis as { event?: Event };
+      if (self instanceof WebSocket || event?.target instanceof WebSocket) found.push(place);
+    };
+    const spyOn = (owner: object, name: string) => {
+      const original = Object.getOwnPropertyDescriptor(owner, name);
+      const wrap = (method?: (...args: unknown[]) => unknown) =>
+        method &&
+        function (this: unknown, ...args: unknown[]) {
+          look(name, this);
+          return method.apply(this, args);
+        };
+      const spied = original?.get
+        ? { get: wrap(original.get) as () => unknown, set: wrap(original.set) }
+        : { value: wrap(original?.value) };
+      Object.defineProperty(owner, name, spied);
+    };
+    for (const name of ['send', 'close', 'readyState', 'binaryType'])
+      spyOn(WebSocket.prototype, name);
+    spyOn(EventTarget.prototype, 'addEventListener');
+    spyOn(MessageEvent.prototype, 'data');
+    spyOn(JSON, 'parse');
+    spyOn(Map.prototype, 'get');
+
+    await desktopApi.nombreDelAparato();
+    look('after an answer');
+    await desktopApi.getFileSize('x').catch(() => look('after a failure'));
+    return found;
+  });
+  expect(caught).toEqual([]);
   await window.close();
 });
 

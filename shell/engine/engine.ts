@@ -181,7 +181,7 @@ export function createEngine(needs: EngineNeeds): Engine {
       return page;
     }),
     start() {
-      runner.start().catch((error) => console.error(`[ENGINE] It did not start: ${error.message}`));
+      runner.start().catch(() => {}); // the next window tries again
     },
     setFakeMicrophone(audioFile) {
       fakeMicrophone = audioFile;

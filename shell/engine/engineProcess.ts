@@ -55,6 +55,8 @@ async function launch(start: EngineStart, settings: EngineSettings): Promise<Eng
   const child = spawn(start.program, engineSwitches(settings), {
     env: environment,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal reaches only the main process, which then closes the windows in their order.
+    detached: true,
   });
   await once(child, 'spawn');
   const [commands, messages] = [child.stdio[3] as Writable, child.stdio[4] as Readable];

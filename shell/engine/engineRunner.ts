@@ -37,12 +37,18 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
     const forget = () => {
       if (running === starting) running = undefined;
     };
-    starting.then((engine) => {
-      engine.ended.then(() => {
+    starting.then(
+      (engine) => {
+        engine.ended.then(() => {
+          forget();
+          closeWindows();
+        });
+      },
+      (error) => {
+        console.error(`[ENGINE] No window can open: ${error.message}`);
         forget();
-        closeWindows();
-      });
-    }, forget);
+      },
+    );
     return starting;
   }
 

@@ -2,6 +2,7 @@ import {
   decodePacket,
   type EventChannel,
   encodePacket,
+  type Frames,
   type IncomingPacket,
   type MainPacket,
   type MessageChannel,
@@ -14,14 +15,7 @@ import {
   type ShellEvents,
   type ShellRequests,
 } from '../engine/pagePackets';
-import {
-  BridgeSocket,
-  dataOf,
-  listenTo,
-  runOutsideOfEvents,
-  sendFrame,
-  tellError,
-} from './builtins';
+import { openSocket, runOutsideOfEvents } from './safeSocket';
 
 /** The page's end of the bridge to the main process. */
 export interface Connection {
@@ -49,42 +43,45 @@ const NEXT_TRY_MS = 100;
 export function connect(secret: string): Connection {
   const pending = new Map<number, PendingAnswer>();
   const listeners = new Set<{ name: string; call: (value: never) => void }>();
-  const outbox: PagePacket[] = [];
+  /** Packed when they were sent, since the page may change what it has handed over. */
+  const outbox: Frames[] = [];
   /** Events that nobody listened to while the page's scripts were still loading. */
   let early: { name: string; value: unknown }[] | null = [];
-  let socket: WebSocket;
+  let sendFrame: ((data: string | Uint8Array) => void) | null = null;
   let lastId = 0;
   open();
-  listenTo(window, 'load', () => {
+  addEventListener('load', () => {
     early = null;
   });
 
   function open(): void {
-    const opened = new BridgeSocket(`ws://${location.host}${BRIDGE_PATH}`, secret);
-    const read = createReader((packet) => runOutsideOfEvents(() => receive(packet)));
-    socket = opened;
-    opened.binaryType = 'arraybuffer';
-    listenTo(opened, 'open', () => {
-      for (const packet of outbox.splice(0)) transmit(packet);
-    });
-    listenTo(opened, 'message', (event) => read(dataOf(event as MessageEvent)));
-    listenTo(opened, 'close', () => {
-      for (const { reject } of pending.values()) reject(new Error('The connection was lost'));
-      pending.clear();
-      setTimeout(open, NEXT_TRY_MS);
+    openSocket(`ws://${location.host}${BRIDGE_PATH}`, secret, {
+      open(send) {
+        sendFrame = send;
+        for (const frames of outbox.splice(0)) transmit(frames);
+      },
+      message: createReader(receive),
+      close() {
+        sendFrame = null;
+        for (const { reject } of pending.values()) reject(new Error('The connection was lost'));
+        pending.clear();
+        outbox.length = 0;
+        setTimeout(open, NEXT_TRY_MS);
+      },
     });
   }
 
-  function transmit(packet: PagePacket): void {
-    if (socket.readyState !== BridgeSocket.OPEN) {
-      outbox.push(packet);
-      return;
-    }
-    const { text, attachments } = encodePacket(packet);
-    const size = attachments.reduce((sum, bytes) => sum + bytes.byteLength, text.length);
+  function send(packet: PagePacket): void {
+    const frames = encodePacket(packet);
+    const size = frames.attachments.reduce((sum, bytes) => sum + bytes.length, frames.text.length);
     if (size > MAX_PACKET_BYTES) throw new RangeError('Too much for one call');
-    sendFrame(socket, text);
-    for (const bytes of attachments) sendFrame(socket, bytes as Uint8Array<ArrayBuffer>);
+    if (sendFrame) transmit(frames);
+    else outbox.push(frames);
+  }
+
+  function transmit({ text, attachments }: Frames): void {
+    sendFrame?.(text);
+    for (const bytes of attachments) sendFrame?.(bytes);
   }
 
   function receive(packet: MainPacket): void {
@@ -124,14 +121,14 @@ export function connect(secret: string): Connection {
   function ask(packetOf: (id: number) => PagePacket): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = ++lastId;
-      transmit(packetOf(id));
+      send(packetOf(id));
       pending.set(id, { resolve, reject });
     });
   }
 
   return {
     request: (channel, args) => ask((id) => ({ kind: 'request', id, channel, args })),
-    tell: (channel, value) => transmit({ kind: 'message', channel, value }),
+    tell: (channel, value) => send({ kind: 'message', channel, value }),
     on: (channel, listener) => listen(`event ${channel}`, listener),
     askShell: (name, ...[value]) =>
       ask((id) => ({ kind: 'shell', id, name, value })) as Promise<never>,
@@ -144,7 +141,7 @@ function callSafely(call: (value: never) => void, value: unknown): void {
   try {
     call(value as never);
   } catch (error) {
-    tellError(error);
+    reportError(error);
   }
 }
 

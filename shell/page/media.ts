@@ -1,6 +1,5 @@
 import { CAPTURE_PATH, type CaptureGrant } from '../capture/protocol';
 import { PAGE_SCRIPT_PATH } from '../engine/pagePackets';
-import { BridgeWorker } from './builtins';
 import type { Connection } from './connection';
 
 /** Microphone, camera and screen are the main process's to give. */
@@ -29,7 +28,7 @@ const FIRST_PICTURE_TIMEOUT_MS = 10_000;
 /** A live track of the granted screen or window, once its first picture is there. */
 async function openCapture({ streamId, name, surface }: CaptureGrant): Promise<MediaStreamTrack> {
   const track = new MediaStreamTrackGenerator({ kind: 'video' });
-  const worker = new BridgeWorker(PAGE_SCRIPT_PATH);
+  const worker = new Worker(PAGE_SCRIPT_PATH);
   const address = `ws://${location.host}${CAPTURE_PATH}${streamId}`;
   worker.postMessage({ writable: track.writable, address }, [track.writable]);
   await new Promise<void>((resolve, reject) => {
