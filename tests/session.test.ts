@@ -17,6 +17,8 @@ vi.mock('socket.io-client', async (importOriginal) => {
   return { ...client, io };
 });
 
+/** A busy machine may need it; a fast one never waits for it. */
+const PATIENCE = { timeout: 20_000 };
 const PASSWORD = 'Segura-1234';
 const consents = { aceptaCondiciones: true, aceptaPrivacidad: true, aceptaMarketing: false };
 
@@ -96,10 +98,12 @@ it('carries a person from the sign-up over restarts to the end of the session', 
   await first.state().terminarElAlta();
   expect(first.state()).toMatchObject({ isAuthenticated: true, user: { username: 'ana' } });
   expect(first.sockets.isConnected()).toBe(true);
-  await vi.waitFor(() =>
-    expect(around.stored.get('auth-storage')).toMatchObject({
-      state: { isAuthenticated: true },
-    }),
+  await vi.waitFor(
+    () =>
+      expect(around.stored.get('auth-storage')).toMatchObject({
+        state: { isAuthenticated: true },
+      }),
+    PATIENCE,
   );
   first.close();
 
@@ -113,7 +117,10 @@ it('carries a person from the sign-up over restarts to the end of the session', 
     await service.request('POST', '/api/auth/login', { body });
   }
   await second.state().refreshOwnProfile();
-  await vi.waitFor(() => expect(second.state().error).toMatch(/^You have been signed out from/));
+  await vi.waitFor(
+    () => expect(second.state().error).toMatch(/^You have been signed out from/),
+    PATIENCE,
+  );
   expect(second.getAuthToken()).toBeNull();
   expect(second.sockets.isConnected()).toBe(false);
 

@@ -198,7 +198,7 @@ export const AuthStore = create<AuthState>()(
       },
 
       async updateProfile(changes) {
-        set({ isLoading: true, error: null });
+        await begin();
         const result = await authService.updateProfile(changes);
         if (result.success) set({ user: result.user, isLoading: false });
         else set({ error: result.error ?? null, isLoading: false });

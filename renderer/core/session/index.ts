@@ -10,6 +10,7 @@ export {
   type Validation,
 } from './authService';
 export { type AuthState, AuthStore, currentAccountId, sameAccount } from './authStore';
+export { continueWithGoogle, type GoogleAttempt } from './continueWithGoogle';
 export { getDeviceId, getDeviceName } from './device';
 export { GoogleSignIn, type GoogleSignInResult } from './googleSignIn';
 export { hydrateSession } from './hydrateSession';
