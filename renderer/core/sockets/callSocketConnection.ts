@@ -1,5 +1,10 @@
 import { io, type Socket } from 'socket.io-client';
-import { SOCKET_RECONNECT_DELAY, SOCKET_RECONNECT_DELAY_MAX, SOCKET_TIMEOUT } from '../constants';
+import {
+  SOCKET_RECONNECT_DELAY,
+  SOCKET_RECONNECT_DELAY_MAX,
+  SOCKET_TIMEOUT,
+  SOCKET_URL,
+} from '../constants';
 import { wait } from '../helpers';
 import { logger } from '../log';
 import { isAuthFailure } from '../net';
@@ -25,7 +30,6 @@ interface Outcome {
 }
 
 interface Needs {
-  address: string;
   bus: SocketEventBus;
   handlers: SocketEventHandlers;
   emitters: SocketCallEmitters;
@@ -115,10 +119,10 @@ export class CallSocketConnection {
 
   /** Answers with what comes first. The connection lives on and comes back by itself. */
   private tryToConnect(method: Method, token: string): Promise<Outcome> {
-    const { address, bus, handlers, emitters } = this.needs;
+    const { bus, handlers, emitters } = this.needs;
     this.socket?.removeAllListeners();
     this.socket?.disconnect();
-    const socket = io(address, {
+    const socket = io(SOCKET_URL, {
       ...(method === 'auth'
         ? { auth: { token } }
         : { extraHeaders: { Authorization: `Bearer ${token}` } }),

@@ -1,4 +1,3 @@
-import { SOCKET_URL } from '../constants';
 import { logger } from '../log';
 import type { CallClientEvents, CallEvents, Presence } from './callEvents';
 import type { Listener } from './callListener';
@@ -14,10 +13,10 @@ export class CallSocketService {
   private readonly emitters = new SocketCallEmitters();
   private readonly connection: CallSocketConnection;
 
-  constructor(address = SOCKET_URL) {
+  constructor() {
     const { bus, emitters } = this;
     const handlers = new SocketEventHandlers(bus, new SocketEventFilter());
-    this.connection = new CallSocketConnection({ address, bus, handlers, emitters });
+    this.connection = new CallSocketConnection({ bus, handlers, emitters });
   }
 
   /** Answers whether it is connected; never rejects. */

@@ -1,5 +1,5 @@
 import { io, type Socket } from 'socket.io-client';
-import { SOCKET_TIMEOUT } from '../constants';
+import { SOCKET_TIMEOUT, SOCKET_URL } from '../constants';
 import { logger } from '../log';
 import { isAuthFailure, isUsableToken } from '../net';
 import { getAuthToken, getSocketGuestToken, waitForTokenRestore } from '../session/tokenSlot';
@@ -12,7 +12,6 @@ const HEALTH_CHECK_EVERY_MS = 30_000;
 const SUPERSEDED = 'Connection superseded by a disconnect';
 
 interface Needs {
-  address: string;
   /** On each connection, also after a break. */
   onConnect(): void;
   onDisconnect(reason: string): void;
@@ -139,8 +138,8 @@ export class MessagingConnection {
   }
 
   private createSocket(token: string): Socket {
-    const { address, onConnect, onDisconnect, onError, onEvent } = this.needs;
-    const socket = io(address, {
+    const { onConnect, onDisconnect, onError, onEvent } = this.needs;
+    const socket = io(`${SOCKET_URL}/messaging`, {
       // Read again for each connection: the session may have got a new token since.
       auth: (present) => {
         this.conQueSeConecto = getSocketToken() ?? token;

@@ -1,4 +1,3 @@
-import { SOCKET_URL } from '../constants';
 import { logger } from '../log';
 import { getDeviceId } from '../session/device';
 import { callListener, type Listener } from './callListener';
@@ -29,9 +28,8 @@ export class MessagingSocket {
   private readonly listeners = new Map<keyof MessagingEvents, Listener<never>[]>();
   private readonly pendingEvents = new OutgoingQueue();
 
-  constructor(address = `${SOCKET_URL}/messaging`) {
+  constructor() {
     this.connection = new MessagingConnection({
-      address,
       onConnect: () => this.connected(),
       onDisconnect: (reason) => this.relay('disconnect', { reason }),
       onError: (message) => this.relay('error', { message }),

@@ -1,0 +1,220 @@
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { clearAuthToken, markTokenRestored, setAuthToken } from '../session/tokenSlot';
+import { makeToken } from '../testing/makeToken';
+import { pointPageAt } from '../testing/pointPageAt';
+import { startSocketServer } from '../testing/socketServer.mjs';
+import type { CallEvents } from './callEvents';
+
+// Clients wait a while before they come back.
+vi.setConfig({ testTimeout: 20_000 });
+
+const server = startSocketServer();
+pointPageAt(server.origin);
+const { callSocketService: calls } = await import('./callSocketService');
+
+const ONLINE = ['user_status_update', { isOnline: true }];
+const sessionEnded = vi.fn();
+window.addEventListener('auth:invalid', sessionEnded);
+
+let cleanUps: (() => void)[] = [];
+
+/** What the window's listeners hear of an event. */
+function listenTo<Name extends keyof CallEvents>(event: Name) {
+  const heard = vi.fn<(payload: CallEvents[Name]) => void>();
+  calls.on(event, heard);
+  cleanUps.push(() => calls.off(event, heard));
+  return heard;
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  markTokenRestored();
+  setAuthToken(makeToken('ana'));
+});
+
+afterEach(async () => {
+  calls.disconnect();
+  for (const cleanUp of cleanUps) cleanUp();
+  cleanUps = [];
+  sessionEnded.mockClear();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  await server.forget();
+});
+
+afterAll(() => server.stop());
+
+describe('connecting', () => {
+  it('is done once for all who ask, and announces the person', async () => {
+    const connected = listenTo('connect');
+    expect(await Promise.all([calls.connect(), calls.connect()])).toEqual([true, true]);
+    await calls.setUserOnline();
+    calls.requestOnlineUsers();
+    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ['get_online_users', {}]]));
+    expect([server.tries.length, connected.mock.calls.length]).toEqual([1, 1]);
+  });
+
+  it('tells each new connection that the person is there, however soon it comes', async () => {
+    await calls.connect();
+    calls.disconnect();
+    await calls.connect();
+    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]));
+  });
+
+  it('presents the token in the other way when it is refused in the first', async () => {
+    const token = makeToken('ana');
+    setAuthToken(token);
+    server.refuse = ({ authorization }) => (authorization ? null : new Error('INVALID_TOKEN'));
+    expect(await calls.connect()).toBe(true);
+    expect(server.tries).toEqual([{ token }, { authorization: `Bearer ${token}` }]);
+    expect(sessionEnded).not.toHaveBeenCalled();
+  });
+
+  it('ends the session, once, when the token is refused in both ways', async () => {
+    const refused = listenTo('connect_error');
+    server.refuse = () => new Error('TOKEN_EXPIRED');
+    expect(await calls.connect()).toBe(false);
+    expect([refused.mock.calls.length, sessionEnded.mock.calls.length]).toEqual([1, 1]);
+  });
+
+  it('does not blame the session for other refusals', async () => {
+    server.refuse = () => new Error('busy');
+    expect(await calls.connect()).toBe(false);
+    expect(server.tries).toHaveLength(1);
+    expect(sessionEnded).not.toHaveBeenCalled();
+  });
+
+  it('is not even tried with an expired token', async () => {
+    setAuthToken(makeToken('ana', -1));
+    expect(await calls.connect()).toBe(false);
+    expect(server.tries).toEqual([]);
+  });
+
+  it('works for the next account although the one before left in the middle of it', async () => {
+    const token = makeToken('ben');
+    server.refuse = () => {
+      calls.disconnect();
+      setAuthToken(token);
+      server.refuse = () => null;
+      return new Error('SESSION_INVALID');
+    };
+    expect(await calls.connect()).toBe(false);
+    expect(await calls.connect()).toBe(true);
+    expect(server.tries.slice(1)).toEqual([{ token }]);
+  });
+});
+
+describe('a connection that breaks', () => {
+  it('comes back by itself and announces the person again', async () => {
+    await calls.connect();
+    await vi.waitFor(() => expect(server.received).toEqual([ONLINE]));
+    const [connected, disconnected] = [listenTo('connect'), listenTo('disconnect')];
+    await server.stop();
+    await vi.waitFor(() => expect(disconnected).toHaveBeenCalledOnce());
+    calls.emitUserSpeaking({ call_session_id: 'c1', is_speaking: true });
+    server.start();
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), 10_000);
+    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]));
+  });
+
+  it('shows whether the service has ended the session', async () => {
+    await calls.connect();
+    server.refuse = () => new Error('SESSION_INVALID');
+    server.endConnections();
+    await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), 10_000);
+  });
+
+  it('waits as long as a service wants that goes away for a moment', async () => {
+    await calls.connect();
+    const [connected, callEnded] = [listenTo('connect'), listenTo('server_draining_call_ended')];
+    const notice = { code: 'CALL_SERVICE_DRAINING', retry_after_ms: 50 };
+    server.refuse = () => Object.assign(new Error('draining'), { data: notice });
+    server.emit('server_draining', { ...notice, reason: 'drain_timeout' });
+    await vi.waitFor(() => expect(server.tries.length).toBeGreaterThan(2));
+    expect([connected.mock.calls.length, callEnded.mock.calls.length]).toEqual([0, 1]);
+    server.refuse = () => null;
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce());
+  });
+});
+
+describe('a forced reconnection', () => {
+  const attempts = () =>
+    vi.mocked(console.warn).mock.calls.filter(([line]) => line.includes('No hay token')).length;
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    clearAuthToken();
+  });
+
+  it('is tried three times, once there is a network', async () => {
+    const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+    const result = calls.forceReconnect();
+    await vi.advanceTimersByTimeAsync(10_000);
+    online.mockReturnValue(true);
+    window.dispatchEvent(new Event('online'));
+    const steps = [
+      [1499, 0],
+      [1, 1],
+      [1999, 1],
+      [1, 2],
+      [4000, 3],
+    ] as const;
+    for (const [waitMs, expected] of steps) {
+      await vi.advanceTimersByTimeAsync(waitMs);
+      expect(attempts()).toBe(expected);
+    }
+    expect(await result).toBe(false);
+  });
+
+  it('ends when the person signs out meanwhile', async () => {
+    const result = calls.forceReconnect();
+    calls.disconnect();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([await result, attempts()]).toEqual([false, 0]);
+  });
+});
+
+describe('an incoming call', () => {
+  const call = { call_session_id: 'c1', caller_username: 'Ben' };
+
+  /** Sends events and waits until they have arrived. */
+  async function say(...events: string[]): Promise<void> {
+    const marker = listenTo('call_ringing');
+    for (const event of events) server.emit(event, call);
+    server.emit('call_ringing');
+    await vi.waitFor(() => expect(marker).toHaveBeenCalledOnce());
+  }
+
+  it('is told once when the service repeats itself, and to the desktop too', async () => {
+    const showIncomingCall = vi.fn(async () => true);
+    vi.stubGlobal('desktopApi', { showIncomingCall });
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const start = Date.now();
+    await calls.connect();
+    const [rang, rangDirectly] = [listenTo('incoming_call'), listenTo('incoming_call_direct')];
+    await say('incoming_call', 'incoming_call_direct', 'incoming_call');
+    vi.setSystemTime(start + 2000);
+    await say('incoming_call');
+    expect([rang.mock.calls, rangDirectly.mock.calls]).toEqual([[[call]], [[call]]]);
+    vi.setSystemTime(start + 4000);
+    await say('incoming_call');
+    expect(rang).toHaveBeenCalledTimes(2);
+    expect(showIncomingCall).toHaveBeenCalledTimes(3);
+    expect(showIncomingCall).toHaveBeenCalledWith({ callerName: 'Ben', callType: 'audio' });
+  });
+
+  it('reaches every listener, whatever the others do with it', async () => {
+    await calls.connect();
+    const failing = vi.fn(() => {
+      throw new Error('broken');
+    });
+    calls.on('call_ended', failing);
+    cleanUps.push(() => calls.off('call_ended', failing));
+    const heard = listenTo('call_ended');
+    calls.on('call_ended', heard);
+    await say('call_ended');
+    expect([failing.mock.calls.length, heard.mock.calls.length]).toEqual([1, 1]);
+  });
+});

@@ -1,0 +1,29 @@
+export interface Presented {
+  /** In the authentication payload. */
+  token?: string;
+  /** In the request's header. */
+  authorization?: string;
+}
+
+export interface SocketServer {
+  readonly origin: string;
+  /** What each connection presented, also those that were refused. */
+  readonly tries: Presented[];
+  /** What the pages said, in order of arrival. */
+  readonly received: [event: string, payload: unknown][];
+  /** Null lets a connection in. */
+  refuse: (presented: Presented) => Error | null;
+
+  start(): void;
+  stop(): Promise<void>;
+  /** Begins anew, as soon as the pages have left and all that they said has arrived. */
+  forget(): Promise<void>;
+  emit(event: string, payload?: unknown): void;
+  /** Like a network that fails for a moment. */
+  breakConnections(): void;
+  /** Tells the pages to go. */
+  endConnections(): void;
+}
+
+/** A real Socket.IO server with both namespaces, which can go away and come back. */
+export function startSocketServer(): SocketServer;
