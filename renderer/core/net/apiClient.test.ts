@@ -7,7 +7,9 @@ type Answer = Parameters<typeof startLoopbackServer>[0];
 
 let answer: Answer = () => ({});
 const service = await startLoopbackServer((request) => answer(request));
-const stranger = await startLoopbackServer(() => ({ body: '{}' }));
+const stranger = await startLoopbackServer(({ path }) => ({
+  status: path === '/refused' ? 401 : 200,
+}));
 const settings = { apiOrigin: service.origin, identityProvider: {}, sites: {} };
 // All that the client needs of a page.
 vi.stubGlobal('window', new EventTarget());
@@ -84,13 +86,17 @@ describe('a refused session', () => {
     expect(service.requests).toHaveLength(1);
   });
 
-  it('says nothing about the next one, when somebody has signed in again since', async () => {
-    setAuthToken('old');
+  it.each([
+    ['when somebody has signed in again since', '/contacts', 'old'],
+    ['when there was none to refuse', '/contacts', null],
+    ['on another host', `${stranger.origin}/refused`, 'new'],
+  ])('says nothing about the present one %s', async (_name, url, tokenBefore) => {
+    setAuthToken(tokenBefore);
     answer = () => {
       setAuthToken('new');
       return { status: 401 };
     };
-    await apiClient.get('/contacts');
+    expect(await apiClient.get(url)).toMatchObject({ status: 401 });
     expect(refusals).not.toHaveBeenCalled();
   });
 });

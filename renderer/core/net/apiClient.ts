@@ -1,5 +1,6 @@
 import i18next from 'i18next';
 import { API_URL } from '../constants';
+import { wait } from '../helpers';
 import { logger, urlTemplate } from '../log';
 import { getAuthToken, waitForTokenRestore } from '../session/tokenSlot';
 import { isTrustedHost } from './addresses';
@@ -53,7 +54,7 @@ export class ApiClient {
       retries += 1;
       const count = `${retries}/${policy.maxRetries}`;
       logger.network.warn(`[Retry ${count}] ${name} - esperando ${Math.round(waitMs)}ms`);
-      await new Promise((resolve) => setTimeout(resolve, waitMs));
+      await wait(waitMs);
       result = await attempt(call, result.status);
     }
     if (!hasAnswer(result)) {
@@ -84,16 +85,17 @@ interface Call {
 async function prepare(url: string, options: RequestOptions): Promise<Call> {
   const { method = 'GET', requireAuth = true, retry = true, headers, body } = options;
   const address = url.startsWith('http') ? url : API_URL + url;
+  const isOwnService = isTrustedHost(address);
   return {
     name: `${method} ${urlTemplate(url)}`,
     address,
-    token: requireAuth && isTrustedHost(address) ? await restoredToken() : null,
+    token: requireAuth && isOwnService ? await restoredToken() : null,
     method,
     headers,
     body,
     timeoutMs: options.timeout ?? 30_000,
     policy: retry ? { ...defaultRetryPolicy, ...(retry === true ? {} : retry) } : NO_RETRIES,
-    endsSession: options.on401 !== 'resource',
+    endsSession: isOwnService && options.on401 !== 'resource',
   };
 }
 

@@ -49,10 +49,9 @@ export function isAuthFailure(text: string | null | undefined): boolean {
 }
 
 /**
- * Tells the window that the service no longer accepts its session. The refusal of a token that this
- * window has replaced since comes too late to mean anything.
+ * Tells the window that the service no longer accepts its session. The refusal of another token than
+ * the present one says nothing about it: somebody may have signed in while the answer was under way.
  */
 export function reportRefusal(refusedToken: string | null): void {
-  if (refusedToken !== null && refusedToken !== getAuthToken()) return;
-  window.dispatchEvent(new Event('auth:invalid'));
+  if (refusedToken === getAuthToken()) window.dispatchEvent(new Event('auth:invalid'));
 }

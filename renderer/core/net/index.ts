@@ -7,6 +7,7 @@ export {
   getRequestToken,
   isAuthFailure,
   isUsableToken,
+  reportRefusal,
 } from './credentials';
 export { asRecord, safeJsonParse } from './json';
 export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';

@@ -7,8 +7,7 @@ import {
 } from '../constants';
 import { wait } from '../helpers';
 import { logger } from '../log';
-import { isAuthFailure } from '../net';
-import { reportRefusal } from '../net/credentials';
+import { isAuthFailure, reportRefusal } from '../net';
 import { parseDrainNotice } from './drainNotice';
 import { reconnectInTurns } from './forcedReconnect';
 import type { SocketCallEmitters } from './socketCallEmitters';

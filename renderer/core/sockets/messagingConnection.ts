@@ -26,7 +26,8 @@ export class MessagingConnection {
   /** Raised by each `disconnect`: whatever began before it must not open anything any more. */
   private generation = 0;
   private abandonTheWait = () => {};
-  private isForceReconnecting = false;
+  /** The generation of the forced reconnection under way: a `disconnect` ends that, too. */
+  private forcedGeneration: number | null = null;
   private healthCheckInterval: ReturnType<typeof setInterval> | undefined;
   private conQueSeConecto: string | null = null;
 
@@ -82,22 +83,21 @@ export class MessagingConnection {
   }
 
   async forceReconnect(): Promise<void> {
-    if (this.isForceReconnecting) {
+    if (this.forcedGeneration === this.generation) {
       logger.messaging.log(
         '[MessagingSocket] Ya hay una reconexión forzada en curso, no se solapa',
       );
       return;
     }
-    this.isForceReconnecting = true;
     logger.messaging.log('[MessagingSocket] Forzando reconexión tras wake del sistema...');
     this.disconnect();
+    this.forcedGeneration = this.generation;
     const isSuperseded = this.watchForDisconnect();
     const isBack = await reconnectInTurns(() => this.tryToConnect(), isSuperseded);
-    this.isForceReconnecting = false;
+    if (isSuperseded()) return;
+    this.forcedGeneration = null;
     if (isBack) logger.messaging.log('[MessagingSocket] Reconexión exitosa');
-    else if (!isSuperseded()) {
-      logger.messaging.error('[MessagingSocket] Reconexión fallida tras 3 intentos');
-    }
+    else logger.messaging.error('[MessagingSocket] Reconexión fallida tras 3 intentos');
   }
 
   startHealthCheck(): void {

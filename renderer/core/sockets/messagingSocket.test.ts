@@ -154,6 +154,20 @@ describe('without a connection', () => {
   });
 });
 
+describe('a forced reconnection', () => {
+  it('is one for all who ask, until somebody disconnects', async () => {
+    server.refuse = () => new Error('busy');
+    void messaging.forceReconnect();
+    await messaging.forceReconnect();
+    await vi.waitFor(() => expect(server.tries).toHaveLength(1));
+    messaging.disconnect();
+    server.refuse = () => null;
+    await messaging.forceReconnect();
+    expect(messaging.isConnected()).toBe(true);
+    expect(server.tries).toHaveLength(2);
+  });
+});
+
 describe('the events of the service', () => {
   it('reach those who know them, whatever other listeners do', async () => {
     await messaging.connect();
