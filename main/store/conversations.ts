@@ -46,7 +46,7 @@ type ConversationWithNewest = ConversationRow & {
 };
 
 /** One statement for the whole list; the newest message comes from the index on its time. */
-const CONVERSATIONS_WITH_NEWEST = `
+export const CONVERSATIONS_WITH_NEWEST = `
   SELECT conversations.*,
     newest.text AS newest_text,
     newest.message_type AS newest_type,

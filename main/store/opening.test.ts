@@ -18,8 +18,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createFakeShell } from '../../shell/fakeShell';
 import { DatabaseManager } from './databaseManager';
 import { databaseKeyFor, readDatabaseKey } from './keyFile';
-import type { Connection } from './store';
-import { addHistory, asOrdinaryUser, createOldDatabase, messageRow } from './testing';
+import {
+  addHistory,
+  asOrdinaryUser,
+  createOldDatabase,
+  leaveAsKilled,
+  messageRow,
+} from './testing';
 
 const KEY = '0123456789abcdef'.repeat(4);
 const SECRET = 'Nadie más debe leer esto';
@@ -286,11 +291,3 @@ describe('a key file', () => {
     expect(readFileSync(keyPath, 'latin1')).toBe(content);
   });
 });
-
-/** The file with its log, as when the process was killed. */
-function leaveAsKilled(connection: Connection, target: string): void {
-  copyFileSync(connection.name, target);
-  copyFileSync(`${connection.name}-wal`, `${target}-wal`);
-  connection.close();
-  rmSync(connection.name);
-}

@@ -7,7 +7,7 @@ import { openEncryptedDatabase } from './encryptedFile';
 import { databaseKeyFor } from './keyFile';
 import { getCurrentVersion } from './schemaVersion';
 import type { Connection } from './store';
-import { createOldDatabase, messageRow } from './testing';
+import { createOldDatabase, messageRow, noKeyStore } from './testing';
 
 const NEWEST = 19;
 
@@ -89,12 +89,6 @@ const INDEXES = [
   'idx_meeting_recordings_state meeting_recordings (state)',
 ];
 
-const keyStore = {
-  isAvailable: () => false,
-  encrypt: () => new Uint8Array(),
-  decrypt: () => '',
-};
-
 let userData: string;
 let manager: DatabaseManager;
 let path: string;
@@ -105,9 +99,9 @@ beforeEach(() => {
     vi.spyOn(console, level).mockImplementation(() => undefined);
   }
   userData = mkdtempSync(join(tmpdir(), 'tavio-schema-'));
-  manager = new DatabaseManager({ userData, keyStore, esDeLosDatos: () => null });
+  manager = new DatabaseManager({ userData, keyStore: noKeyStore, esDeLosDatos: () => null });
   path = manager.rutaDe('ana');
-  key = databaseKeyFor(userData, 'ana', keyStore);
+  key = databaseKeyFor(userData, 'ana', noKeyStore);
 });
 
 afterEach(() => {
@@ -130,7 +124,7 @@ describe('the schema', () => {
       const connection = createOldDatabase(
         manager.rutaDe(account),
         version,
-        databaseKeyFor(userData, account, keyStore),
+        databaseKeyFor(userData, account, noKeyStore),
       );
       connection.exec(OLD_ROWS);
       connection.close();

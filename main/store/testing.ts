@@ -1,7 +1,8 @@
-import { chownSync, readdirSync } from 'node:fs';
+import { chownSync, copyFileSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import type { MessageRow } from '../../bridge';
+import type { KeyStore } from './keyFile';
 import { migrations } from './migrations';
 import { createVersionTable, migrate } from './schemaVersion';
 import type { Connection } from './store';
@@ -16,6 +17,21 @@ export function createOldDatabase(path: string, version: number, key?: string): 
   migrate(connection, migrations.slice(0, version));
   return connection;
 }
+
+/** Puts the file into its place together with its log, as when the process was killed. */
+export function leaveAsKilled(connection: Connection, path: string): void {
+  copyFileSync(connection.name, path);
+  copyFileSync(`${connection.name}-wal`, `${path}-wal`);
+  connection.close();
+  rmSync(connection.name);
+}
+
+/** A desktop without one. */
+export const noKeyStore: KeyStore = {
+  isAvailable: () => false,
+  encrypt: () => new Uint8Array(),
+  decrypt: () => '',
+};
 
 export function messageRow(id: string, fields: Partial<MessageRow> = {}): MessageRow {
   return {
