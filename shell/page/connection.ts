@@ -15,7 +15,7 @@ import {
   type ShellEvents,
   type ShellRequests,
 } from '../engine/pagePackets';
-import { openSocket, runOutsideOfEvents } from './safeSocket';
+import { hideSocketEvents, openSocket } from './safeSocket';
 
 /** The page's end of the bridge to the main process. */
 export interface Connection {
@@ -49,6 +49,7 @@ export function connect(secret: string): Connection {
   let early: { name: string; value: unknown }[] | null = [];
   let sendFrame: ((data: string | Uint8Array) => void) | null = null;
   let lastId = 0;
+  hideSocketEvents();
   open();
   addEventListener('load', () => {
     early = null;
@@ -114,7 +115,7 @@ export function connect(secret: string): Connection {
     const missed = early?.filter((event) => event.name === name) ?? [];
     early = early?.filter((event) => event.name !== name) ?? null;
     // Not before the subscriber has got its remover.
-    for (const { value } of missed) runOutsideOfEvents(() => callSafely(call, value));
+    for (const { value } of missed) queueMicrotask(() => callSafely(call, value));
     return () => listeners.delete(listener);
   }
 

@@ -9,7 +9,8 @@ const sendOver = unbound(prototype.send);
 const listenTo = unbound(EventTarget.prototype.addEventListener);
 const setBinaryType = unbound(accessorOf(prototype, 'binaryType').set);
 const dataOf = unbound(accessorOf(MessageEvent.prototype, 'data').get);
-const postTask = scheduler.postTask.bind(scheduler);
+
+let currentSocket: WebSocket | null = null;
 
 export interface SocketListeners {
   /** Gets the function that sends one frame. */
@@ -20,23 +21,29 @@ export interface SocketListeners {
 
 export function openSocket(address: string, protocol: string, listeners: SocketListeners): void {
   const socket = new Socket(address, protocol);
+  currentSocket = socket;
   setBinaryType(socket, 'arraybuffer');
-  listenTo(socket, 'open', () => {
-    runOutsideOfEvents(() => listeners.open((data) => sendOver(socket, data)));
-  });
-  listenTo(socket, 'message', (event: Event) => {
-    const data = dataOf(event);
-    runOutsideOfEvents(() => listeners.message(data));
-  });
-  listenTo(socket, 'close', () => runOutsideOfEvents(listeners.close));
+  listenTo(socket, 'open', () => listeners.open((data) => sendOver(socket, data)));
+  listenTo(socket, 'message', (event: Event) => listeners.message(dataOf(event)));
+  listenTo(socket, 'close', listeners.close);
 }
 
 /**
- * Runs the callback in a task of its own, in the order of calling. While an event of the connection is
- * handled, `window.event` shows it to everyone, and with it the connection.
+ * While an event is handled, `window.event` shows it to everyone, and with it its target. That would be
+ * the connection whenever a page gets an answer. An extra task for each message would hide it as well,
+ * but takes half as long again as the message itself.
  */
-export function runOutsideOfEvents(callback: () => void): void {
-  void postTask(callback, { priority: 'user-blocking' });
+export function hideSocketEvents(): void {
+  const currentEvent = unbound(accessorOf(window, 'event').get);
+  const targetOf = unbound(accessorOf(Event.prototype, 'target').get);
+  Object.defineProperty(window, 'event', {
+    get() {
+      const event: Event | undefined = currentEvent(window);
+      return event && targetOf(event) === currentSocket ? undefined : event;
+    },
+    set() {},
+    enumerable: true,
+  });
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: the platform's functions take what they take
