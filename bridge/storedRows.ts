@@ -93,6 +93,8 @@ export interface ConversationRow {
   username: string;
   display_name?: string | null;
   avatar_url?: string | null;
+  /** Older than `avatar_url`, which took its place; always null. */
+  avatar?: string | null;
   preferred_language?: string | null;
   last_message?: string | null;
   last_message_time?: number | null;

@@ -17,7 +17,10 @@ afterAll(() => {
 
 it('finds every message after the process was killed', async () => {
   const kills = await Promise.all([1, 2, 3, 4, 5, 6].map(trials.kill));
-  expect(kills.map(({ problem }) => problem)).toEqual(kills.map(() => ''));
+  for (const { last, problem } of kills) {
+    expect(last, 'the process had begun').not.toBe('');
+    expect(problem).toBe('');
+  }
 }, 60_000);
 
 it.each([

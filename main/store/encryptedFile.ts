@@ -117,8 +117,9 @@ function wasEncryptionCutShort(path: string): boolean {
 }
 
 /**
- * The copy stays, so that the next opening begins with an unencrypted file again. In this order the
- * process may end at any point: never does a log of the old file lie beside the new one.
+ * The copy stays, so that the next opening begins with an unencrypted file again. The process may end
+ * at any point of this: the old file's log is gone before the new file comes, and its journal stays
+ * until then, so that the next start does this again.
  */
 function putCopyBack(path: string): void {
   const copy = copyPath(path);
