@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { WebSocket } from 'ws';
 import type { RuntimeSettings } from '../bridge';
-import { createCapture } from '../shell/capture';
+import { type Capture, createCapture } from '../shell/capture';
 import type { ShellWindow } from '../shell/desktopShell';
 import { createEngine, type Engine, findEngine } from '../shell/engine';
 import { createFakeShell, type FakeShell } from '../shell/fakeShell';
@@ -14,6 +14,7 @@ import { createWindowSystem, type WindowSystem } from '../shell/x11';
 
 export interface TestEngine extends Engine {
   windowSystem: WindowSystem;
+  capture: Capture;
   /** Shows the notices of the pages, and lets a test click them. */
   desktop: FakeShell;
   /** Runs a function in the window's page, as if somebody had just clicked there. */
@@ -49,9 +50,10 @@ export async function startTestEngine(pages: Record<string, string>): Promise<Te
   if (!windowSystem) throw new Error('The virtual display did not start');
   const desktop = createFakeShell();
   const devToolsPort = await findFreePort();
+  const capture = createCapture({ display: windowSystem.display });
   const engine = createEngine({
     windowSystem,
-    capture: createCapture({ display: windowSystem.display }),
+    capture,
     notices: desktop.notices,
     program: () => findEngine(process.env.PATH ?? ''),
     pages: join(folder, 'pages'),
@@ -92,6 +94,7 @@ export async function startTestEngine(pages: Record<string, string>): Promise<Te
   const testEngine: TestEngine = {
     ...engine,
     windowSystem,
+    capture,
     desktop,
     async command(window, name, params) {
       const targets = (await ask('list')) as { url: string; webSocketDebuggerUrl: string }[];
@@ -119,6 +122,7 @@ export async function startTestEngine(pages: Record<string, string>): Promise<Te
       await send(webSocketDebuggerUrl, 'Browser.crash');
     },
     async close() {
+      capture.close();
       await engine.close();
       await windowSystem.close();
       rmSync(folder, { recursive: true, force: true });

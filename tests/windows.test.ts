@@ -168,9 +168,8 @@ it('hides a window that refuses to close, while its page lives on', async () => 
   engine.desktop.notifications[0]?.fire('click');
   await vi.waitFor(async () => {
     const page = await engine.inPage(window, () => [document.title, document.visibilityState]);
-    expect(page).toEqual(['clicked', 'visible']);
+    expect([...page, window.isVisible()]).toEqual(['clicked', 'visible', true]);
   }, 5000);
-  expect(window.isVisible()).toBe(true);
 
   window.reload();
   await vi.waitFor(() => expect(events.filter((name) => name === 'start-loading')).toHaveLength(2));
@@ -219,8 +218,6 @@ it('puts text on the clipboard', async () => {
 
 it('gives a window that is never shown a microphone', async () => {
   const x = await connectToDisplay(engine.windowSystem.display);
-  const listed = () => x.readNumbers(x.root, '_NET_CLIENT_LIST_STACKING');
-  const before = await listed();
   const { window } = await open({ show: false }, { participantWindow: '1' });
   const voice = await engine.inPage(window, async () => {
     const devices = await navigator.mediaDevices.enumerateDevices();
@@ -233,8 +230,64 @@ it('gives a window that is never shown a microphone', async () => {
   });
   expect(voice).toEqual({ isChosen: true, state: 'live' });
   expect(window.isVisible()).toBe(false);
-  expect(await listed()).toEqual(before);
+  const onScreen = await x.readNumbers(x.root, '_NET_CLIENT_LIST_STACKING');
+  expect(onScreen).not.toContain(engine.nativeWindowId(window));
   x.close();
+  await window.close();
+});
+
+it('gives the page a live picture of the chosen window, and nothing without a choice', async () => {
+  const { window } = await open();
+  const { window: shared } = await open({ title: 'Presentación' });
+  await engine.inPage(shared, () => {
+    document.documentElement.style.background = 'rgb(0, 128, 0)';
+    setInterval(() => {
+      document.body.textContent = String(performance.now()); // an X window at rest sends no pictures
+    }, 50);
+  });
+  const sources = await engine.capture.sources({ width: 32, height: 20, icons: false });
+  let chosen = sources.find(({ name }) => name === 'Presentación') ?? null;
+  engine.capture.setRequestHandler(async () => {
+    const granted = chosen;
+    chosen = null;
+    return granted;
+  });
+
+  const seen = await engine.inPage(window, async () => {
+    const stream = await navigator.mediaDevices.getDisplayMedia({ video: true });
+    const [track] = stream.getVideoTracks();
+    const video = Object.assign(document.createElement('video'), {
+      srcObject: stream,
+      muted: true,
+    });
+    await video.play();
+    const picture = new OffscreenCanvas(video.videoWidth, video.videoHeight).getContext('2d');
+    picture?.drawImage(video, 0, 0);
+    const [red = 0, green = 0, blue = 0] = picture?.getImageData(250, 300, 1, 1).data ?? [];
+    track?.addEventListener('ended', () => {
+      document.title = 'ended';
+    });
+    const again = await navigator.mediaDevices.getDisplayMedia().catch(({ name }) => name);
+    const size = [video.videoWidth, video.videoHeight];
+    return { label: track?.label, size, isGreen: green > 100 && red + blue < 40, again };
+  });
+  expect(seen).toEqual({
+    label: 'Presentación',
+    size: [500, 400],
+    isGreen: true,
+    again: 'NotAllowedError',
+  });
+  await shared.close();
+  await vi.waitFor(async () => {
+    expect(await engine.inPage(window, () => document.title)).toBe('ended');
+  }, 5000);
+
+  engine.permissions.setRequestRule(() => false);
+  const refused = await engine.inPage(window, () =>
+    navigator.mediaDevices.getUserMedia({ audio: true }).catch(({ name }) => name),
+  );
+  engine.permissions.setRequestRule(() => true);
+  expect(refused).toBe('NotAllowedError');
   await window.close();
 });
 
