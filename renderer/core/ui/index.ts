@@ -1,9 +1,40 @@
 import './styles/index.css';
 
+export { AVATAR_SIZES, Avatar, type AvatarProps } from './Avatar';
+export { moveFocus } from './arrowKeys';
+export { Badge, type BadgeLook, badgeVariants } from './Badge';
 export { Button, type ButtonLook, type ButtonProps, buttonVariants } from './Button';
+export { Card, CardNote, type CardProps } from './Card';
+export { Checkbox, type CheckboxProps } from './Checkbox';
 export { classNames } from './classNames';
+export { Dialog, type DialogProps } from './Dialog';
+export { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';
 export { LOGO_GRADIENT, LOGO_TEXT_COLOR, Logo, type LogoProps, ProductName } from './Logo';
+export { Menu, MenuButton, type MenuButtonProps, type MenuEntry, type MenuProps } from './Menu';
+export * from './media';
+export { Segments, type SegmentsProps } from './Segments';
+export { Select, type SelectProps } from './Select';
+export { SettingRow, type SettingRowProps } from './SettingRow';
+export { SidePanel, type SidePanelProps } from './SidePanel';
+export { Slider, type SliderProps } from './Slider';
 export { Spinner, type SpinnerProps } from './Spinner';
+export { Switch, type SwitchProps } from './Switch';
+export {
+  EmptyState,
+  type EmptyStateProps,
+  FailedState,
+  type FailedStateProps,
+  Skeleton,
+  SkeletonRows,
+} from './states';
 export * from './theme';
+export * from './toast';
+export { translateOr } from './translateOr';
+export { usableAvatarUrl } from './usableAvatarUrl';
+export {
+  type VoiceGender,
+  VoiceGenderPicker,
+  type VoiceGenderPickerProps,
+} from './VoiceGenderPicker';

@@ -1,0 +1,88 @@
+import { TriangleAlert } from 'lucide-react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { classNames } from './classNames';
+import './Dialog.css';
+
+export interface DialogProps {
+  title: ReactNode;
+  children?: ReactNode;
+  /** Its buttons, the safe one first: the focus goes to the first thing that can have it. */
+  actions: ReactNode;
+  /** Escape, or a click beside the dialog. */
+  onClose: () => void;
+  /** Marks what can't be undone. */
+  dangerous?: boolean;
+  className?: string;
+}
+
+/** Open as long as it is there; then the focus goes back to where it was. */
+export function Dialog({ title, children, actions, onClose, dangerous, className }: DialogProps) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  const isPressedInside = useRef(false);
+  const id = useId();
+
+  useLayoutEffect(() => {
+    const element = dialog.current;
+    element?.showModal();
+    return () => element?.close();
+  }, []);
+
+  const notePress = ({ target, currentTarget }: MouseEvent) => {
+    isPressedInside.current = target !== currentTarget;
+  };
+  const closeFromBeside = (event: MouseEvent) => {
+    // Not a click on the row that the dialog belongs to.
+    event.stopPropagation();
+    // A text that is selected with the pointer may end beside the dialog.
+    if (event.target === event.currentTarget && !isPressedInside.current) onClose();
+    isPressedInside.current = false;
+  };
+  // Escape closes this dialog only, not also the panel that it was opened from.
+  const keepEscape = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') event.stopPropagation();
+  };
+
+  return (
+    <dialog
+      ref={dialog}
+      className={classNames('dialog', className)}
+      aria-labelledby={`${id}-title`}
+      aria-describedby={children ? `${id}-text` : undefined}
+      onMouseDown={notePress}
+      onClick={closeFromBeside}
+      onKeyDown={keepEscape}
+      onCancel={(event) => {
+        event.preventDefault();
+        onClose();
+      }}
+      onClose={({ currentTarget }) => {
+        // The engine closes it by itself when Escape is pressed again and again.
+        if (!currentTarget.open) onClose();
+      }}
+    >
+      <div className="dialog-box">
+        {dangerous && (
+          <div className="dialog-warning">
+            <TriangleAlert size={20} />
+          </div>
+        )}
+        <h2 id={`${id}-title`} className="dialog-title">
+          {title}
+        </h2>
+        {children && (
+          <div id={`${id}-text`} className="dialog-text">
+            {children}
+          </div>
+        )}
+        <div className="dialog-actions">{actions}</div>
+      </div>
+    </dialog>
+  );
+}

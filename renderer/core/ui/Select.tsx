@@ -1,0 +1,38 @@
+import { classNames } from './classNames';
+import './Select.css';
+
+export interface SelectProps<Value extends string> {
+  options: readonly { value: Value; label: string }[];
+  value: Value;
+  onChange: (value: Value) => void;
+  /** Its name. A list in a `SettingRow` has the row's. */
+  label?: string;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** One of many, in a list that opens. */
+export function Select<Value extends string>({
+  options,
+  value,
+  onChange,
+  label,
+  disabled,
+  className,
+}: SelectProps<Value>) {
+  return (
+    <select
+      className={classNames('select', className)}
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      onChange={(event) => onChange(event.target.value as Value)}
+    >
+      {options.map((option) => (
+        <option key={option.value} value={option.value}>
+          {option.label}
+        </option>
+      ))}
+    </select>
+  );
+}

@@ -1,0 +1,7 @@
+export {
+  MediaPreview,
+  type MediaPreviewProps,
+  MediaToggleButton,
+  type MediaToggleButtonProps,
+} from './MediaPreview';
+export { type MediaPreviewState, useMediaPreview } from './useMediaPreview';

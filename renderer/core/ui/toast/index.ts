@@ -1,0 +1,2 @@
+export { Toast, type ToastKind, type ToastProps } from './Toast';
+export { useToast } from './useToast';
