@@ -166,9 +166,14 @@ export class EngineWindow implements ShellWindow {
   /** The engine has opened the page, which has not loaded anything yet. */
   async attach(page: OpenedPage, setup: PageScript): Promise<void> {
     const { session } = page;
+    const { background } = this.options;
     this.#page = page;
     this.#watchPage(page);
     if (this.isVisible()) this.#place();
+    if (background) {
+      const color = parseColour(background);
+      this.#tellPage(() => session.send('Emulation.setDefaultBackgroundColorOverride', { color }));
+    }
     await Promise.all([
       session.send('Page.enable'),
       session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
@@ -382,4 +387,10 @@ export class EngineWindow implements ShellWindow {
 
 function isOwnAddress(address: string): boolean {
   return URL.canParse(address) && new URL(address).origin === PAGE_ORIGIN;
+}
+
+/** From "#rrggbb". */
+function parseColour(text: string): { r: number; g: number; b: number; a: number } {
+  const value = Number.parseInt(text.slice(1), 16);
+  return { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 };
 }
