@@ -18,6 +18,7 @@ import type {
   GroupRow,
   MessageRow,
   SqlValue,
+  StatementResult,
   StoredRow,
 } from './storedRows';
 
@@ -201,9 +202,9 @@ export interface Requests {
   'db-add-group-member': (member: GroupMemberRow) => BridgeResult;
   'db-get-group-members': (groupId: string) => BridgeResult<{ data: GroupMemberRow[] }>;
   'db-remove-group-member': (groupId: string, userId: string) => BridgeResult;
-  'db-run': (sql: string, parameters?: SqlValue[]) => BridgeResult<{ data?: unknown }>;
-  'db-get': (sql: string, parameters?: SqlValue[]) => BridgeResult<{ data?: StoredRow }>;
-  'db-all': (sql: string, parameters?: SqlValue[]) => BridgeResult<{ data: StoredRow[] }>;
+  'db-run': (sql: string, parameters: SqlValue[]) => BridgeResult<{ data: StatementResult }>;
+  'db-get': (sql: string, parameters: SqlValue[]) => BridgeResult<{ data?: StoredRow }>;
+  'db-all': (sql: string, parameters: SqlValue[]) => BridgeResult<{ data: StoredRow[] }>;
 }
 
 /** One-way messages of the pages. */

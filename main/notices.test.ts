@@ -15,7 +15,11 @@ let main: FakeWindow;
 function start(computer: Partial<FakeComputer> = {}): void {
   shell = createFakeShell(computer);
   main = shell.windows.create({ width: 800, height: 600, show: false });
-  registerNotices(shell, { mainWindow: () => main, showMainWindow: () => main.show() });
+  registerNotices(shell, {
+    mainWindow: () => main,
+    showMainWindow: () => main.show(),
+    openLabel: () => 'Mostrar Tavio',
+  });
   registerBadgeAndRingtone(shell, { mainWindow: () => main });
 }
 

@@ -5,6 +5,8 @@ import { isPicture } from './pictures';
 export interface NoticeNeeds {
   mainWindow: () => ShellWindow | null;
   showMainWindow: () => void;
+  /** What a click on a notice does, for desktops that show it as a button. */
+  openLabel: () => string;
 }
 
 /** The desktop's notices: the pages decide when and what, and all are withdrawn at sign-out. */
@@ -18,7 +20,11 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
     options: NoticeOptions,
     on: { click: () => void; failed: (error: Error) => void },
   ): void {
-    const notice = shell.notices.create({ ...options, icon: windowsIcon(shell) });
+    const notice = shell.notices.create({
+      ...options,
+      icon: windowsIcon(shell),
+      openLabel: needs.openLabel(),
+    });
     shown.add(notice);
     notice.on('click', () => {
       on.click();

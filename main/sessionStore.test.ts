@@ -124,7 +124,7 @@ describe('the session store', () => {
       const { data } = (await start(true, userData).get('token')) as { data?: unknown };
       return wasKilled ? `killed: ${data}` : `finished: ${data}`;
     };
-    const outcomes = await Promise.all([1, 2, 3, 4, 5, 6, 7, 8].map(kill));
+    const outcomes = await Promise.all([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12].map(kill));
     expect(outcomes.filter((outcome) => outcome === 'killed: old').length).toBeGreaterThan(3);
     expect(new Set(outcomes)).toEqual(new Set(['killed: old', 'finished: new']));
   }, 30_000);

@@ -1,8 +1,9 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BridgeResult } from '../bridge';
 import type { DesktopShell, KeyStore } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
+import { replaceFile } from './store/replaceFile';
 
 /**
  * What the pages must find again after a restart, the session token above all. Every value lies on
@@ -108,15 +109,10 @@ function createValuesFile(path: string, defaults: Record<string, unknown>): Valu
     set(key, value) {
       const { [key]: _before, ...others } = load();
       const values = value === undefined ? others : { ...others, [key]: value };
-      const unfinished = `${path}.part`;
-      try {
-        // Owner-only: without a key store the session token can be read in it.
-        writeFileSync(unfinished, JSON.stringify(values), { mode: 0o600, flush: true });
-        renameSync(unfinished, path);
-      } catch (error) {
-        rmSync(unfinished, { force: true });
-        throw error;
-      }
+      // Owner-only: without a key store the session token can be read in it.
+      replaceFile(path, (unfinished) =>
+        writeFileSync(unfinished, JSON.stringify(values), { mode: 0o600 }),
+      );
       loaded = values;
     },
   };

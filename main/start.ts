@@ -77,7 +77,7 @@ export async function startMainProcess(shell: DesktopShell, settings: MainSettin
     },
   });
 
-  registerNotices(shell, { mainWindow, showMainWindow });
+  registerNotices(shell, { mainWindow, showMainWindow, openLabel: () => tray.openLabel() });
   registerBadgeAndRingtone(shell, { mainWindow });
   registerWindowActions(shell);
   const tray = registerTray(shell, { showMainWindow });

@@ -13,10 +13,16 @@ const LONGEST_LABEL = 100;
 export function registerTray(
   shell: DesktopShell,
   needs: { showMainWindow: () => void },
-): { create(): void } {
+): {
+  create(): void;
+  /** What brings the main window forward, in the person's language. */
+  openLabel(): string;
+} {
   let tray: Tray | null = null;
+  let openLabel = 'Mostrar Tavio';
 
   function setTexts(texts: TrayTexts): void {
+    openLabel = texts.mostrar;
     tray?.setMenu([
       { label: texts.mostrar, click: needs.showMainWindow },
       'separator',
@@ -37,10 +43,11 @@ export function registerTray(
   });
 
   return {
+    openLabel: () => openLabel,
     create() {
       tray = shell.tray.create(findIcon(shell));
       tray.setTooltip('Tavio - Activo');
-      setTexts({ mostrar: 'Mostrar Tavio', salir: 'Salir' });
+      setTexts({ mostrar: openLabel, salir: 'Salir' });
       tray.onClick(needs.showMainWindow);
       tray.onDoubleClick(needs.showMainWindow);
       console.log('✅ [MAIN] Tray icon creado');
