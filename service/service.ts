@@ -1,15 +1,31 @@
 import type { AddressInfo } from 'node:net';
+import { addAccountDeletionCalls } from './accountDeletion';
 import { addAccountCalls } from './accounts';
 import { ensureCertificate } from './certificate';
 import { addConfigurationCalls } from './configuration';
+import { addContactCalls } from './contacts';
 import { openData } from './data';
+import { addFileCalls } from './files';
+import { addGroupCalls } from './groups';
 import { createHttpServer, createRouter } from './http';
 import { addIdentityCalls, createIdentityProvider } from './identityProvider';
-import { createPeople } from './people';
+import { addMapCalls } from './maps';
+import { addMessageCalls, createConversations } from './messages';
+import { addPeopleCalls, createPeople } from './people';
 import { addPictureCalls, createPictures } from './pictures';
+import { addReferralCalls } from './referrals';
+import { addSessionCalls } from './sessions';
 import { createSignIn } from './signIn';
-import { createPresenceBook, createSockets, serveCallsSocket } from './sockets';
+import {
+  createPresenceBook,
+  createSockets,
+  serveCallsSocket,
+  serveMessagingSocket,
+} from './sockets';
+import { addSyncCalls } from './sync';
 import { createTokens } from './tokens';
+import { addTranslationCalls } from './translation';
+import { addVoiceNoteCalls } from './voiceNotes';
 
 export interface ServiceOptions {
   /** Where the data file lies. */
@@ -33,7 +49,7 @@ const DRAIN_TIME_MS = 100;
 
 export async function startService(options: ServiceOptions) {
   const data = openData(options.dataFolder);
-  const { users, sessions, contacts } = data;
+  const { users, sessions, contacts, groups, messages, files, together } = data;
   const tokens = createTokens({
     signingKey: data.signingKey,
     lifetimeSeconds: options.tokenLifetimeSeconds ?? TOKEN_LIFETIME_SECONDS,
@@ -60,9 +76,18 @@ export async function startService(options: ServiceOptions) {
       active,
     });
   });
-  const people = createPeople({ users, contacts, pictures, presence, events });
+  const people = createPeople({ users, contacts, messages, pictures, presence, events });
   const signIn = createSignIn({ sessions, tokens, events });
   const identityProvider = createIdentityProvider(data.signingKey);
+  const conversations = createConversations({
+    users,
+    contacts,
+    groups,
+    messages,
+    files,
+    together,
+    events,
+  });
 
   addConfigurationCalls(router);
   addIdentityCalls(router, identityProvider);
@@ -76,7 +101,19 @@ export async function startService(options: ServiceOptions) {
     confirmEmailAfterMs: options.confirmEmailAfterMs ?? CONFIRM_EMAIL_AFTER_MS,
     welcome: () => {},
   });
+  addAccountDeletionCalls(router, users, identityProvider);
+  addSessionCalls(router, sessions, signIn);
   addPictureCalls(router, { store: data.pictures, pictures, users, people });
+  addPeopleCalls(router, { users, people, presence });
+  addContactCalls(router, { users, contacts, people, events });
+  addGroupCalls(router, { users, groups, messages, pictures, together, events });
+  addMessageCalls(router, conversations);
+  addFileCalls(router, { files, groups, users });
+  addTranslationCalls(router);
+  addVoiceNoteCalls(router);
+  addSyncCalls(router, data, pictures);
+  addMapCalls(router);
+  addReferralCalls(router, data.referrals);
   serveCallsSocket(sockets, {
     users,
     presence,
@@ -86,6 +123,8 @@ export async function startService(options: ServiceOptions) {
         .filter((id) => presence.of(id).isOnline)
         .map((id) => ({ id, active: presence.of(id).active })),
   });
+
+  serveMessagingSocket(sockets, { users, contacts, groups, messages, conversations });
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

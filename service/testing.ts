@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -126,6 +127,19 @@ export async function startTestService(options: TestServiceOptions = {}) {
       await service.close();
       if (ownFolder) rmSync(ownFolder, { recursive: true, force: true });
     },
+  };
+}
+
+/** What a window sends for a text; the fields that a test doesn't care about are made up. */
+export function textMessage(target: { receiver_id: string } | { group_id: string }, text: string) {
+  const type = 'group_id' in target ? 'group' : 'direct';
+  return {
+    id: randomUUID(),
+    type: 'text',
+    conversation_type: type,
+    text,
+    sent_at: Date.now(),
+    ...target,
   };
 }
 

@@ -58,10 +58,27 @@ export function createContacts({ database }: DataFile) {
   const acquaintances = database
     .prepare<{ id: string }, string>(
       `SELECT owner_id FROM contacts WHERE user_id = @id
-       UNION SELECT user_id FROM contacts WHERE owner_id = @id`,
+       UNION SELECT user_id FROM contacts WHERE owner_id = @id
+       UNION SELECT second_user FROM conversations WHERE first_user = @id
+       UNION SELECT first_user FROM conversations WHERE second_user = @id
+       UNION SELECT others.user_id FROM group_members own
+         JOIN group_members others ON others.group_id = own.group_id AND others.left_at IS NULL
+         WHERE own.user_id = @id AND own.left_at IS NULL AND others.user_id <> @id`,
     )
     .pluck();
+  const partners = (order: string) =>
+    database.prepare<{ user: string; limit: number }, User>(
+      `SELECT users.* FROM conversations
+       JOIN users ON users.id = CASE first_user WHEN @user THEN second_user ELSE first_user END
+       WHERE first_user = @user OR second_user = @user
+       ORDER BY (SELECT ${order} FROM messages WHERE conversation_id = conversations.id) DESC
+       LIMIT @limit`,
+    );
+  const partnersBy = { frequent: partners('COUNT(*)'), recent: partners('MAX(sent_at)') };
   return {
+    /** Those with whom most messages were exchanged, or the latest ones. */
+    partners: (user: string, order: keyof typeof partnersBy, limit: number) =>
+      partnersBy[order].all({ user, limit }),
     /** Everybody who may know this person, and so hears of their presence and profile. */
     acquaintances: (userId: string) => acquaintances.all({ id: userId }),
     of: (ownerId: string) => of.all(ownerId),

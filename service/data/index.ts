@@ -1,28 +1,58 @@
 import { CONTACT_TABLES, createContacts } from './contacts';
 import { openDataFile } from './dataFile';
+import { createFiles, FILE_TABLES } from './files';
+import { createGroups, GROUP_TABLES } from './groups';
+import { createMessages, MESSAGE_TABLES } from './messages';
 import { createPictureStore, PICTURE_TABLES } from './pictures';
+import { createReferrals, REFERRAL_TABLES } from './referrals';
 import { createSessions, SESSION_TABLES } from './sessions';
 import { createUsers, USER_TABLES } from './users';
 
 export type { BlockEntry, ContactEntry, Contacts } from './contacts';
+export type { Files } from './files';
+export type { Group, Groups, Member } from './groups';
+export {
+  type Conversation,
+  directConversationId,
+  type Message,
+  type MessageContent,
+  type Messages,
+} from './messages';
 export type { PictureStore } from './pictures';
+export type { Referral, Referrals } from './referrals';
 export type { Session, Sessions } from './sessions';
 export type { User, Users } from './users';
 
 export type Data = ReturnType<typeof openData>;
 
+const TABLES = [
+  USER_TABLES,
+  SESSION_TABLES,
+  CONTACT_TABLES,
+  PICTURE_TABLES,
+  GROUP_TABLES,
+  MESSAGE_TABLES,
+  FILE_TABLES,
+  REFERRAL_TABLES,
+];
+
 /** Everything that the service keeps, by table. */
 export function openData(folder: string) {
   const file = openDataFile(folder);
   const { database } = file;
-  database.exec(USER_TABLES + SESSION_TABLES + CONTACT_TABLES + PICTURE_TABLES);
+  database.exec(TABLES.join(''));
   return {
     id: file.id,
     signingKey: file.signingKey,
+    lastChange: file.lastChange,
     users: createUsers(file),
     sessions: createSessions(file),
     contacts: createContacts(file),
     pictures: createPictureStore(file),
+    groups: createGroups(file),
+    messages: createMessages(file),
+    files: createFiles(file),
+    referrals: createReferrals(file),
     /** All of the work is kept, or none of it. */
     together: <Result>(work: () => Result): Result => database.transaction(work)(),
     close: () => database.close(),

@@ -1,0 +1,3 @@
+export { drawLandscape, type Landscape } from './landscape';
+export { drawMap } from './map';
+export { drawPortrait, type Face } from './portrait';

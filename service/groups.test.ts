@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
+
+let service: TestService;
+let ana: TestUser;
+let ben: TestUser;
+let eva: TestUser;
+beforeAll(async () => {
+  service = await startTestService();
+  ana = await service.signUp('ana');
+  ben = await service.signUp('ben');
+  eva = await service.signUp('eva');
+});
+afterAll(() => service.close());
+
+const ask = (user: TestUser, method: string, path: string, body?: unknown) =>
+  service.request(method, `/api/groups${path}`, { token: user.token, body });
+
+async function makeGroup(...members: TestUser[]): Promise<string> {
+  const body = { name: 'Viaje', description: null, member_ids: members.map(({ id }) => id) };
+  return (await ask(ana, 'POST', '', body)).body.group.id;
+}
+
+async function open(user: TestUser) {
+  const socket = service.connect('/messaging', user.token);
+  await next(socket, 'last_read_sync');
+  return socket;
+}
+
+it('is made, changed and left under the eyes of its members', async () => {
+  const window = await open(ben);
+  const created = next(window, 'group_created');
+  const id = await makeGroup(ben);
+  expect(await created).toMatchObject({
+    id,
+    name: 'Viaje',
+    created_by: ana.id,
+    members: [
+      { user_id: ana.id, role: 'admin' },
+      { user_id: ben.id, role: 'member' },
+    ],
+  });
+
+  const updated = next(window, 'group_updated');
+  await ask(ana, 'PATCH', `/${id}`, { name: 'Viaje a Lisboa' });
+  expect(await updated).toMatchObject({ group_id: id, name: 'Viaje a Lisboa' });
+
+  const joined = next(window, 'member_joined');
+  const { member } = (await ask(ana, 'POST', `/${id}/members`, { user_id: eva.id })).body;
+  expect(member).toMatchObject({ group_id: id, user_id: eva.id, username: 'eva', role: 'member' });
+  expect(await joined).toEqual({ group_id: id, user_id: eva.id, username: 'eva' });
+
+  const left = next(window, 'member_left');
+  await ask(eva, 'DELETE', `/${id}/leave`);
+  expect(await left).toMatchObject({ group_id: id, user_id: eva.id });
+  expect((await ask(eva, 'GET', '')).body.groups).toEqual([]);
+
+  const deleted = next(window, 'group_deleted');
+  await ask(ana, 'DELETE', `/${id}`);
+  expect(await deleted).toEqual({ group_id: id });
+  expect((await ask(ben, 'GET', '')).body.groups).toEqual([]);
+});
+
+it('obeys its administrators only, and is invisible to strangers', async () => {
+  const id = await makeGroup(ben);
+  const attempts = [
+    ['PATCH', `/${id}`, { name: 'Mío' }],
+    ['DELETE', `/${id}`],
+    ['POST', `/${id}/members`, { user_id: eva.id }],
+    ['PATCH', `/${id}/members/${ben.id}`, { role: 'admin' }],
+    ['DELETE', `/${id}/members/${ana.id}`],
+  ] as const;
+  for (const [method, path, body] of attempts) {
+    expect((await ask(ben, method, path, body)).status).toBe(403);
+    expect((await ask(eva, method, path, body)).status).toBe(404);
+  }
+  expect((await ask(eva, 'GET', `/${id}/members`)).status).toBe(404);
+  const promoted = await ask(ana, 'PATCH', `/${id}/members/${ben.id}`, { role: 'admin' });
+  expect(promoted.body.member.role).toBe('admin');
+  expect((await ask(ben, 'PATCH', `/${id}`, { name: 'Nuestro' })).status).toBe(200);
+});
+
+it('counts a message as delivered when everyone has it, and tells up to where each one read', async () => {
+  const id = await makeGroup(ben, eva);
+  const [sender, first, second] = [await open(ana), await open(ben), await open(eva)];
+  const message = textMessage({ group_id: id }, 'Hola a todos');
+  const arrived = Promise.all([next(first, 'group_message'), next(second, 'group_message')]);
+  sender.emit('send_message', message);
+  expect((await arrived)[0]).toMatchObject({ ...message, group_name: 'Viaje' });
+
+  for (const [receiver, deliveredToAll] of [
+    [first, false],
+    [second, true],
+  ] as const) {
+    const delivered = next(sender, 'group_message_delivered');
+    receiver.emit('message_delivered', { message_id: message.id, group_id: id });
+    expect(await delivered).toEqual({ message_id: message.id, delivered_to_all: deliveredToAll });
+  }
+  const read = next(sender, 'last_read_update');
+  first.emit('message_read', { message_id: message.id, group_id: id, conversation_type: 'group' });
+  expect(await read).toEqual({
+    reader_id: ben.id,
+    last_reads: { [`group_${id}`]: { [ben.id]: message.sent_at } },
+  });
+});

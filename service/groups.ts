@@ -1,0 +1,192 @@
+import type { Data, Group, Groups, Member, Messages, Users } from './data';
+import { ok, type Router, refuse, type SignedInCall, textOf } from './http';
+import type { Pictures } from './pictures';
+import type { Events } from './sockets';
+
+interface Needs {
+  users: Users;
+  groups: Groups;
+  messages: Messages;
+  pictures: Pictures;
+  together: Data['together'];
+  events: Events;
+}
+
+const NOT_FOUND = refuse(404, 'NOT_FOUND', { message: 'Ese grupo no existe.' });
+const NOT_ADMIN = refuse(403, 'FORBIDDEN', { message: 'Eso solo lo hacen los administradores.' });
+
+export function toWireGroup(group: Group, pictures: Pictures) {
+  return {
+    id: group.id,
+    name: group.name,
+    description: group.description,
+    avatar_url: pictures.addressOf(group.picture_id),
+    created_by: group.created_by,
+    created_at: group.created_at,
+    updated_at: group.updated_at,
+    show_member_added: 1,
+    show_member_left: 1,
+    show_member_removed: 1,
+  };
+}
+
+export function toWireMember({ group_id, user_id, username, role, joined_at }: Member) {
+  return { group_id, user_id, username, role, joined_at };
+}
+
+export function addGroupCalls(router: Router, needs: Needs): void {
+  const { users, groups, messages, pictures, together, events } = needs;
+
+  const idsOfMembers = (groupId: string) => groups.members(groupId).map(({ user_id }) => user_id);
+
+  /** The group of the call's path, with the caller's place in it; strangers learn nothing of it. */
+  function enter({ user, params }: SignedInCall) {
+    const group = groups.byId(params.id ?? '');
+    const self = group && groups.member(group.id, user.id);
+    return self ? { group, isAdmin: self.role === 'admin' } : null;
+  }
+
+  router.signedIn('GET', '/api/groups', ({ user }) =>
+    ok({ groups: groups.of(user.id).map((group) => toWireGroup(group, pictures)) }),
+  );
+
+  router.signedIn('POST', '/api/groups', async ({ user, readJson }) => {
+    const body = await readJson();
+    const name = textOf(body.name);
+    if (!name) return refuse(400, 'NAME_REQUIRED', { message: 'El grupo necesita un nombre.' });
+    const wanted = Array.isArray(body.member_ids) ? body.member_ids.map(String) : [];
+    const others = [...new Set(wanted)].filter((id) => id !== user.id && users.byId(id));
+    const group = together(() => {
+      const made = groups.add({
+        name,
+        description: textOf(body.description) || null,
+        picture_id: pictures.idOf(textOf(body.avatar_url)),
+        created_by: user.id,
+      });
+      for (const id of others) groups.join(made.id, id, 'member');
+      return made;
+    });
+    const answer = {
+      group: toWireGroup(group, pictures),
+      members: groups.members(group.id).map(toWireMember),
+    };
+    events.messaging([user.id, ...others], 'group_created', {
+      ...answer.group,
+      group_id: group.id,
+      members: answer.members,
+    });
+    return ok(answer);
+  });
+
+  router.signedIn('PATCH', '/api/groups/:id', async (call) => {
+    const place = enter(call);
+    if (!place) return NOT_FOUND;
+    if (!place.isAdmin) return NOT_ADMIN;
+    const body = await call.readJson();
+    const changes: Parameters<Groups['update']>[1] = {};
+    if (textOf(body.name)) changes.name = textOf(body.name);
+    if (body.description !== undefined) changes.description = textOf(body.description) || null;
+    if (body.avatar_url !== undefined) changes.picture_id = pictures.idOf(textOf(body.avatar_url));
+    const group = change(place.group, changes);
+    return ok({ group, avatar_url: group.avatar_url });
+  });
+
+  router.signedIn('POST', '/api/groups/:id/avatar', async (call) => {
+    const place = enter(call);
+    if (!place) return NOT_FOUND;
+    if (!place.isAdmin) return NOT_ADMIN;
+    const received = await pictures.receive(call);
+    if (!received.ok) return received.refusal;
+    return ok({ avatar_url: change(place.group, { picture_id: received.id }).avatar_url });
+  });
+
+  function change(group: Group, changes: Parameters<Groups['update']>[1]) {
+    groups.update(group.id, changes);
+    const changed = toWireGroup({ ...group, ...changes, updated_at: Date.now() }, pictures);
+    const { name, description, avatar_url } = changed;
+    const update = { group_id: group.id, name, description, avatar_url };
+    events.messaging(idsOfMembers(group.id), 'group_updated', update);
+    return changed;
+  }
+
+  router.signedIn('DELETE', '/api/groups/:id', (call) => {
+    const place = enter(call);
+    if (!place) return NOT_FOUND;
+    if (!place.isAdmin) return NOT_ADMIN;
+    const members = idsOfMembers(place.group.id);
+    groups.update(place.group.id, { deleted_at: Date.now() });
+    events.messaging(members, 'group_deleted', { group_id: place.group.id });
+    return ok();
+  });
+
+  router.signedIn('DELETE', '/api/groups/:id/leave', (call) => {
+    const place = enter(call);
+    if (!place) return NOT_FOUND;
+    takeOut(place.group.id, call.user.id, 'member_left');
+    return ok();
+  });
+
+  router.signedIn('GET', '/api/groups/:id/members', (call) => {
+    const place = enter(call);
+    return place ? ok({ members: groups.members(place.group.id).map(toWireMember) }) : NOT_FOUND;
+  });
+
+  router.signedIn('POST', '/api/groups/:id/members', async (call) => {
+    const place = enter(call);
+    if (!place) return NOT_FOUND;
+    if (!place.isAdmin) return NOT_ADMIN;
+    const { group } = place;
+    const newcomer = users.byId(String((await call.readJson()).user_id));
+    if (!newcomer) return refuse(404, 'USER_NOT_FOUND', { message: 'Esa persona no existe.' });
+    if (groups.member(group.id, newcomer.id)) return refuse(409, 'ALREADY_MEMBER');
+    groups.join(group.id, newcomer.id, 'member');
+    const others = idsOfMembers(group.id).filter((id) => id !== newcomer.id);
+    events.messaging(others, 'member_joined', {
+      group_id: group.id,
+      user_id: newcomer.id,
+      username: newcomer.username ?? '',
+    });
+    // For the newcomer the whole group is new.
+    events.messaging([newcomer.id], 'group_created', {
+      ...toWireGroup(group, pictures),
+      group_id: group.id,
+      members: groups.members(group.id).map(toWireMember),
+    });
+    return ok({ member: memberOf(group.id, newcomer.id) });
+  });
+
+  router.signedIn('PATCH', '/api/groups/:id/members/:userId', async (call) => {
+    const place = enter(call);
+    const userId = call.params.userId ?? '';
+    if (!place || !groups.member(place.group.id, userId)) return NOT_FOUND;
+    if (!place.isAdmin) return NOT_ADMIN;
+    const { role } = await call.readJson();
+    if (role !== 'admin' && role !== 'member') return refuse(400, 'BAD_ROLE');
+    groups.setRole(place.group.id, userId, role);
+    return ok({ member: memberOf(place.group.id, userId) });
+  });
+
+  router.signedIn('DELETE', '/api/groups/:id/members/:userId', (call) => {
+    const place = enter(call);
+    const userId = call.params.userId ?? '';
+    if (!place || !groups.member(place.group.id, userId)) return NOT_FOUND;
+    if (!place.isAdmin) return NOT_ADMIN;
+    takeOut(place.group.id, userId, 'member_removed');
+    return ok();
+  });
+
+  function memberOf(groupId: string, userId: string) {
+    const member = groups.member(groupId, userId);
+    return member && toWireMember(member);
+  }
+
+  function takeOut(groupId: string, userId: string, event: 'member_left' | 'member_removed'): void {
+    const everyone = idsOfMembers(groupId);
+    const username = users.byId(userId)?.username ?? '';
+    together(() => {
+      groups.leave(groupId, userId);
+      messages.forgetUnread(groupId, userId);
+    });
+    events.messaging(everyone, event, { group_id: groupId, user_id: userId, username });
+  }
+}

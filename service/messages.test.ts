@@ -1,0 +1,219 @@
+import type { Socket } from 'socket.io-client';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
+
+let service: TestService;
+let ana: TestUser;
+let ben: TestUser;
+beforeAll(async () => {
+  service = await startTestService();
+  ana = await service.signUp('ana');
+  ben = await service.signUp('ben');
+});
+afterAll(() => service.close());
+
+/** Connected, and past what the service says first. */
+async function open(user: { token: string }): Promise<Socket> {
+  const socket = service.connect('/messaging', user.token);
+  await next(socket, 'last_read_sync');
+  return socket;
+}
+
+async function signInAgain(user: TestUser): Promise<{ token: string }> {
+  const body = { email: user.email, password: user.password, deviceId: 'second' };
+  return (await service.request('POST', '/api/auth/login', { body })).body;
+}
+
+describe('a direct message', () => {
+  it('reaches the other and the own second device, and its marks come back', async () => {
+    const [sender, receiver] = [await open(ana), await open(ben)];
+    const second = await open(await signInAgain(ana));
+    const message = {
+      ...textMessage({ receiver_id: ben.id }, 'Hola'),
+      link_preview: { url: 'https://example.org', title: 'Ejemplo' },
+      metadata: { any: ['thing'] },
+    };
+    const arrived = Promise.all([next(receiver, 'new_message'), next(second, 'new_message')]);
+    const sent = next(sender, 'message_sent');
+    // Whoever the record names, the token tells who writes.
+    sender.emit('send_message', { ...message, sender_id: ben.id });
+    expect(await sent).toEqual({ message_id: message.id });
+    const expected = { ...message, sender_id: ana.id, sender_username: 'ana' };
+    expect(await arrived).toEqual([expected, expected]);
+
+    for (const [event, status] of [
+      ['message_delivered', 'delivered'],
+      ['message_read', 'read'],
+    ] as const) {
+      const update = next(sender, 'message_status_update');
+      receiver.emit(event, { message_id: message.id, sender_id: ana.id });
+      const expectedUpdate = { message_id: message.id, status, conversation_type: 'direct' };
+      expect(await update).toEqual(expectedUpdate);
+    }
+    const lastReads = next(service.connect('/messaging', ana.token), 'last_read_sync');
+    const pair = [ana.id, ben.id].sort().join('_');
+    expect((await lastReads).last_reads).toEqual({ [`direct_${pair}`]: message.sent_at });
+  });
+
+  it('waits for its receiver, over a restart, until it was acknowledged', async () => {
+    const sender = await open(ana);
+    const message = textMessage({ receiver_id: ben.id }, 'Luego');
+    const sent = next(sender, 'message_sent');
+    sender.emit('send_message', message);
+    await sent;
+    await service.restart();
+    const pending = async () => {
+      const socket = service.connect('/messaging', ben.token);
+      const { messages } = await next(socket, 'pending_messages');
+      return { socket, ids: messages.map(({ id }: { id: string }) => id) };
+    };
+    expect((await pending()).ids).toEqual([message.id]);
+    const { socket, ids } = await pending();
+    expect(ids).toEqual([message.id]);
+    socket.emit('message_delivered', { message_id: message.id });
+    socket.emit('app_state_change', { state: 'foreground' });
+    await next(socket, 'app_state_confirmed');
+    expect((await pending()).ids).toEqual([]);
+  });
+
+  it('is kept once, whoever repeats its id', async () => {
+    const [sender, receiver] = [await open(ana), await open(ben)];
+    const message = textMessage({ receiver_id: ben.id }, 'Una vez');
+    const received: string[] = [];
+    receiver.on('new_message', ({ text }) => received.push(text));
+    const marker = next(receiver, 'user_typing');
+    for (const text of ['Una vez', 'Otra vez']) {
+      const sent = next(sender, 'message_sent');
+      sender.emit('send_message', { ...message, text });
+      expect(await sent).toEqual({ message_id: message.id });
+    }
+    sender.emit('typing', { target_id: ben.id });
+    expect(await marker).toEqual({ user_id: ana.id, username: 'ana' });
+    expect(received).toEqual(['Una vez']);
+
+    const refused = next(receiver, 'message_error');
+    receiver.emit('send_message', { ...message, receiver_id: ana.id });
+    expect(await refused).toEqual({ message_id: message.id, error: 'duplicate_id' });
+  });
+
+  it('is refused where it can’t go, and broken ones harm nobody', async () => {
+    const sender = await open(ana);
+    const stranger = await service.signUp('stranger');
+    await service.request('POST', '/api/blocks', {
+      token: stranger.token,
+      body: { user_id: ana.id },
+    });
+    const good = textMessage({ receiver_id: ben.id }, 'Hola');
+    for (const [change, error] of [
+      [{ receiver_id: stranger.id }, 'blocked'],
+      [{ receiver_id: 'nobody' }, 'receiver_not_found'],
+      [{ receiver_id: ana.id }, 'receiver_not_found'],
+      [{ group_id: 'none' }, 'not_in_group'],
+      [{ conversation_type: 'meeting', meeting_id: 'm' }, 'meeting_not_found'],
+      [{ id: { $ne: 1 } }, 'bad_id'],
+      [{ sent_at: 'now' }, 'bad_time'],
+      [{ text: 'x'.repeat(2_000_000) }, 'message_too_large'],
+    ] as const) {
+      const record = { ...good, ...change };
+      const refusal = next(sender, 'group_id' in change ? 'group_message_error' : 'message_error');
+      sender.emit('send_message', record);
+      expect(await refusal).toEqual({ message_id: record.id, error });
+    }
+    sender.emit('send_message', null);
+    sender.emit('message_read', 7);
+    const sent = next(sender, 'message_sent');
+    sender.emit('send_message', good);
+    expect(await sent).toEqual({ message_id: good.id });
+  });
+
+  it('is corrected and taken back by its sender only', async () => {
+    const [sender, receiver] = [await open(ana), await open(ben)];
+    const message = textMessage({ receiver_id: ben.id }, 'Ola');
+    const arrived = next(receiver, 'new_message');
+    sender.emit('send_message', message);
+    await arrived;
+
+    const edit = (token: string) =>
+      service.request('PATCH', `/api/messages/${message.id}`, { token, body: { content: 'Hola' } });
+    expect((await edit(ben.token)).status).toBe(404);
+    const edited = next(receiver, 'message_edited');
+    expect((await edit(ana.token)).status).toBe(200);
+    expect(await edited).toMatchObject({ message_id: message.id, new_text: 'Hola' });
+
+    const deleted = next(receiver, 'message_deleted');
+    receiver.emit('delete_message', { message_id: message.id, deleter_id: ana.id });
+    sender.emit('delete_message', { message_id: message.id, deleter_id: ana.id });
+    expect(await deleted).toEqual({ message_id: message.id });
+    expect((await edit(ana.token)).status).toBe(404);
+  });
+
+  it('stays deleted when the deletion overtakes it', async () => {
+    const [sender, receiver] = [await open(ana), await open(ben)];
+    const [early, later] = ['Borrado', 'Queda'].map((text) =>
+      textMessage({ receiver_id: ben.id }, text),
+    );
+    const arrived = next(receiver, 'new_message');
+    sender.emit('delete_message', { message_id: early?.id });
+    sender.emit('send_message', early);
+    sender.emit('send_message', later);
+    expect((await arrived).text).toBe('Queda');
+  });
+});
+
+describe('a broken connection', () => {
+  it('resumes with what was missed, unless the session was closed meanwhile', async () => {
+    const sender = await open(ana);
+    const second = await signInAgain(ben);
+    const receiver = await open(second);
+    const message = textMessage({ receiver_id: ben.id }, 'Mientras no estabas');
+
+    const breakOff = async (meanwhile: () => Promise<void>) => {
+      receiver.io.reconnection(false);
+      const disconnected = next(receiver, 'disconnect');
+      receiver.io.engine.close();
+      await disconnected;
+      await meanwhile();
+      receiver.connect();
+    };
+    await breakOff(async () => {
+      const sent = next(sender, 'message_sent');
+      sender.emit('send_message', message);
+      await sent;
+    });
+    expect((await next(receiver, 'new_message')).id).toBe(message.id);
+    expect(receiver.recovered).toBe(true);
+
+    const refused = next(receiver, 'connect_error');
+    await breakOff(async () => {
+      await service.request('POST', '/api/auth/logout', { token: second.token, body: {} });
+    });
+    expect((await refused).message).toBe('SESSION_INVALID');
+  });
+
+  it('starts afresh where resuming is turned off', async () => {
+    const plain = await startTestService({ recovery: false });
+    const socket = plain.connect('/messaging', (await plain.signUp('ana')).token);
+    await next(socket, 'last_read_sync');
+    socket.io.engine.close();
+    await next(socket, 'connect');
+    expect(socket.recovered).toBeFalsy();
+    await plain.close();
+  });
+
+  it('is announced to the calls socket before the service goes', async () => {
+    const socket = service.connect('/', ana.token);
+    await next(socket, 'connect');
+    const notice = next(socket, 'server_draining');
+    service.drain({ retry_after_ms: 200, reason: 'drain_timeout' });
+    const expected = {
+      code: 'CALL_SERVICE_DRAINING',
+      retry_after_ms: 200,
+      reason: 'drain_timeout',
+    };
+    expect(await notice).toEqual(expected);
+    const refusal = await next(service.connect('/', ana.token), 'connect_error');
+    expect(refusal.data).toEqual(expected);
+    service.drain(null);
+    await next(service.connect('/', ana.token), 'connect');
+  });
+});
