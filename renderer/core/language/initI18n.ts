@@ -2,6 +2,7 @@ import i18next, { type i18n as I18n } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { LANGUAGE_KEY, storage } from '../storage';
 import { type Catalogue, catalogueLoaders, DEFAULT_LANGUAGE, hasCatalogue } from './catalogues';
+import { latinIsolator } from './isolateLatin';
 
 /** The longest that the first screen waits for its texts. */
 export const LANGUAGE_START_TIMEOUT_MS = 8000;
@@ -23,13 +24,17 @@ export async function initI18n(i18n: I18n = i18next): Promise<void> {
 
   const late: [code: string, catalogue: Catalogue][] = [];
   take = (...entry) => late.push(entry);
-  await i18n.use(initReactI18next).init({
-    resources,
-    lng: language,
-    fallbackLng: DEFAULT_LANGUAGE,
-    interpolation: { escapeValue: false },
-    react: { useSuspense: false },
-  });
+  await i18n
+    .use(initReactI18next)
+    .use(latinIsolator)
+    .init({
+      resources,
+      lng: language,
+      fallbackLng: DEFAULT_LANGUAGE,
+      interpolation: { escapeValue: false },
+      postProcess: latinIsolator.name,
+      react: { useSuspense: false },
+    });
 
   take = (code, catalogue) => {
     addCatalogue(i18n, code, catalogue);
