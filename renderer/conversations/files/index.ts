@@ -1,0 +1,1 @@
+export type { FileProgress, PickedFile, UploadResult } from './pickedFile';

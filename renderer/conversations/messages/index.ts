@@ -1,0 +1,2 @@
+export { directConversationId } from './conversationIds';
+export type { IncomingChatMessage } from './incomingMessage';

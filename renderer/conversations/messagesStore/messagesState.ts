@@ -1,0 +1,87 @@
+import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
+import type { FileProgress, PickedFile } from '../files';
+import type { ConversationSummary } from './conversationSummary';
+
+/** What the screens read. */
+export interface MessagesData {
+  /** Newest first. */
+  conversations: ConversationSummary[];
+  /** The conversation whose screen is open. */
+  currentConversation: ConversationSummary | null;
+  /** What is loaded of the open conversation, oldest first, with a bubble for each running upload. */
+  messages: MessageRow[];
+  isLoading: boolean;
+  isLoadingMore: boolean;
+  /** For the screens only a sign that something failed; they have texts of their own. */
+  error: string | null;
+  /** The list is empty because nothing could be fetched. */
+  laPrimeraCargaFallo: boolean;
+  /** There are older messages than the loaded ones. */
+  hasMoreMessages: boolean;
+  isInitialized: boolean;
+}
+
+/** None of them rejects: what fails is logged, and answered with null, false or an empty list. */
+export interface MessagesActions {
+  init(): Promise<void>;
+  olvidarLaInicializacion(): void;
+  /** Back to an empty store. */
+  reset(): void;
+  clearError(): void;
+  /** Answers how to let go of the listeners, which stay as long as anybody holds them. */
+  setupSocketListeners(): () => void;
+
+  loadConversations(): Promise<void>;
+  searchConversations(text: string): Promise<ConversationSummary[]>;
+  /** Hides all its messages; the conversation stays in the list. */
+  clearConversation(id: string): Promise<boolean>;
+  deleteConversation(id: string): Promise<boolean>;
+
+  setCurrentConversation(conversation: ConversationSummary | null): void;
+  /** The newest page. Without `reset` the messages that are shown stay until it is there. */
+  loadMessages(conversationId: string, reset?: boolean): Promise<void>;
+  /** The next older page. */
+  loadMoreMessages(conversationId: string): Promise<void>;
+  markConversationAsRead(id: string): Promise<void>;
+
+  sendMessage(receiverId: string, ...message: TextToSend): Promise<MessageRow | null>;
+  sendGroupMessage(groupId: string, ...message: TextToSend): Promise<MessageRow | null>;
+  sendFileMessage(receiverId: string, ...message: FileToSend): Promise<MessageRow | null>;
+  sendGroupFileMessage(groupId: string, ...message: FileToSend): Promise<MessageRow | null>;
+  /**
+   * Shows a file that must be prepared before it can be sent. Answers the bubble's id, with which
+   * the sending goes on in the same bubble; null without an open conversation.
+   */
+  pintarBurbujaDePreparacion(
+    target: { receiverId: string } | { groupId: string },
+    file: PickedFile,
+  ): string | null;
+  avanzarLaPreparacion(bubbleId: string, percent: number): void;
+  soltarBurbujaDePreparacion(bubbleId: string): void;
+
+  editMessage(id: string, text: string): Promise<boolean>;
+  /** Changes only what this device keeps of the message. */
+  updateMessage(id: string, changes: Partial<MessageRow>): Promise<void>;
+  deleteMessageForMe(id: string): Promise<boolean>;
+  deleteMessageForEveryone(id: string): Promise<{ success: boolean; error?: string }>;
+  /** Gives up on messages that the service has not confirmed in five minutes. */
+  marcarColgadosComoFallidos(): Promise<void>;
+}
+
+export type MessagesState = MessagesData & MessagesActions;
+
+export type TextToSend = [
+  text: string,
+  repliedToId?: string | null,
+  linkPreview?: LinkPreview | null,
+  type?: MessageType,
+  metadata?: Record<string, unknown>,
+];
+
+export type FileToSend = [
+  file: PickedFile,
+  caption?: string,
+  repliedToId?: string | null,
+  onProgress?: (progress: FileProgress) => void,
+  preparationBubbleId?: string | null,
+];
