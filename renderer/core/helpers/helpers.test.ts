@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { isWindowActive, parseStoredJson, refCountedSubscription } from './index';
+import { formatFileSize, isWindowActive, parseStoredJson, refCountedSubscription } from './index';
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -56,4 +56,14 @@ it.each([
   vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state);
   vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
   expect(isWindowActive()).toBe(isActive);
+});
+
+it.each([
+  [0, '0 B'],
+  [1023, '1023 B'],
+  [1024, '1 KB'],
+  [1.5 * 1024 ** 2, '1.5 MB'],
+  [1234 * 1024 ** 3, '1234 GB'],
+])('writes %d bytes as %s', (bytes, text) => {
+  expect(formatFileSize(bytes)).toBe(text);
 });

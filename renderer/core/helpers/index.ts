@@ -1,3 +1,4 @@
+export { formatFileSize } from './formatFileSize';
 export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';
 export { refCountedSubscription } from './refCountedSubscription';
