@@ -1,3 +1,4 @@
+export { addListeners } from './addListeners';
 export type { CallClientEvents, CallEvents, Presence } from './callEvents';
 export { type CallSocketService, callSocketService } from './callSocketService';
 export type {
