@@ -14,6 +14,7 @@ import { addMessageCalls, createConversations } from './messages';
 import { addPeopleCalls, createPeople } from './people';
 import { addPictureCalls, createPictures } from './pictures';
 import { addReferralCalls } from './referrals';
+import { createSampleWorld } from './sampleWorld';
 import { addSessionCalls } from './sessions';
 import { createSignIn } from './signIn';
 import {
@@ -89,6 +90,11 @@ export async function startService(options: ServiceOptions) {
     events,
   });
 
+  const sampleWorld =
+    options.sampleWorld === false
+      ? null
+      : createSampleWorld({ data, conversations, presence, events });
+
   addConfigurationCalls(router);
   addIdentityCalls(router, identityProvider);
   addAccountCalls(router, {
@@ -99,7 +105,7 @@ export async function startService(options: ServiceOptions) {
     people,
     pictures,
     confirmEmailAfterMs: options.confirmEmailAfterMs ?? CONFIRM_EMAIL_AFTER_MS,
-    welcome: () => {},
+    welcome: (user) => sampleWorld?.welcome(user),
   });
   addAccountDeletionCalls(router, users, identityProvider);
   addSessionCalls(router, sessions, signIn);
@@ -136,6 +142,7 @@ export async function startService(options: ServiceOptions) {
     origin,
     drain: sockets.drain,
     async close(): Promise<void> {
+      sampleWorld?.close();
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
       await sockets.close();

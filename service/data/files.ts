@@ -42,7 +42,13 @@ export function createFiles({ database }: DataFile) {
        ))`,
     )
     .pluck();
+  const find = database
+    .prepare<[string, string], string>(
+      `SELECT id FROM files JOIN file_readers ON file_id = id WHERE name = ? AND reader_id = ?`,
+    )
+    .pluck();
   return {
+    find: (name: string, readerId: string) => find.get(name, readerId),
     add(file: { name: string; type: string; content: Uint8Array }, readers: string[]): string {
       const id = randomUUID();
       add.run(id, file.name, file.type, Date.now(), file.content);

@@ -14,7 +14,6 @@ export const USER_TABLES = `
     voice_gender TEXT,
     email_confirmed_at INTEGER,
     is_hidden INTEGER NOT NULL DEFAULT 0,
-    plays_itself INTEGER NOT NULL DEFAULT 0,
     last_seen_at INTEGER,
     deletion_asked_at INTEGER,
     created_at INTEGER NOT NULL,
@@ -36,8 +35,6 @@ export interface User {
   /** Lies in the future while the address still waits for its confirmation. */
   email_confirmed_at: number | null;
   is_hidden: number;
-  /** A person of the sample world, whom the service plays. */
-  plays_itself: number;
   last_seen_at: number | null;
   deletion_asked_at: number | null;
   created_at: number;
@@ -55,7 +52,6 @@ export function createUsers({ database }: DataFile) {
   const byGoogleSubject = database.prepare<[string], User>(
     'SELECT * FROM users WHERE google_subject = ?',
   );
-  const played = database.prepare<[], User>('SELECT * FROM users WHERE plays_itself = 1');
   const found = `
     FROM users
     WHERE username IS NOT NULL AND id <> @viewer
@@ -82,7 +78,6 @@ export function createUsers({ database }: DataFile) {
     byEmail: (email: string) => byEmail.get(email),
     byUsername: (username: string) => byUsername.get(username),
     byGoogleSubject: (subject: string) => byGoogleSubject.get(subject),
-    played: () => played.all(),
     update,
 
     add(fields: UserChanges): User {

@@ -19,10 +19,18 @@ export function createCanvas(width: number, height: number) {
     width,
     height,
 
-    /** `distance` tells how far outside of the shape a point lies; inside it is negative. */
-    shape(distance: (x: number, y: number) => number, color: Color, opacity = 1): void {
-      for (let y = 0; y < height; y++) {
-        for (let x = 0; x < width; x++) {
+    /**
+     * `distance` tells how far outside of the shape a point lies; inside it is negative. The frame
+     * spares asking where the shape can't be.
+     */
+    shape(
+      distance: (x: number, y: number) => number,
+      color: Color,
+      opacity = 1,
+      [left, top, right, bottom] = [0, 0, width, height],
+    ): void {
+      for (let y = Math.max(0, Math.floor(top)); y < Math.min(height, bottom); y++) {
+        for (let x = Math.max(0, Math.floor(left)); x < Math.min(width, right); x++) {
           const cover = Math.min(1, Math.max(0, 0.5 - distance(x, y)));
           if (cover > 0) blend((y * width + x) * 3, color, cover * opacity);
         }
@@ -50,6 +58,12 @@ export function createCanvas(width: number, height: number) {
         (x, y) => (Math.hypot((x - centerX) / radiusX, (y - centerY) / radiusY) - 1) * scale,
         color,
         opacity,
+        [
+          centerX - radiusX - 1,
+          centerY - radiusY - 1,
+          centerX + radiusX + 2,
+          centerY + radiusY + 2,
+        ],
       );
     },
 

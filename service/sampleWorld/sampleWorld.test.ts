@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import {
+  next,
+  startTestService,
+  type TestAnswer,
+  type TestService,
+  type TestUser,
+  textMessage,
+} from '../testing';
+
+let service: TestService;
+let user: TestUser;
+beforeAll(async () => {
+  service = await startTestService({ sampleWorld: true });
+  user = await service.signUp('ana');
+});
+afterAll(() => service.close());
+
+const ask = async (method: string, path: string, body?: unknown): Promise<TestAnswer['body']> =>
+  (await service.request(method, path, { token: user.token, body })).body;
+
+it('gives a new account people with pictures, a group and an old friendship', async () => {
+  const contacts = (await ask('GET', '/api/contacts')).data;
+  expect(contacts.length).toBeGreaterThanOrEqual(3);
+  for (const contact of contacts) {
+    const picture = await service.request(
+      'GET',
+      new URL(contact.user.profile_picture_url).pathname,
+    );
+    expect(picture.headers.get('Content-Type')).toBe('image/png');
+  }
+
+  const world = await ask('POST', '/api/sync', { sync_token: '*' });
+  expect(world.groups).toHaveLength(1);
+  expect(world.groups[0].members.length).toBeGreaterThan(2);
+  const friend = contacts.find((one: { user: TestUser }) => one.user.username === 'marta_ruiz');
+  const pair = [user.id, friend.user.id].sort().join('_');
+  const messages = world.messages.filter(
+    ({ conversation_id }: { conversation_id: string }) => conversation_id === pair,
+  );
+  expect(messages.length).toBeGreaterThan(250);
+  const times = messages.map(({ sent_at }: { sent_at: number }) => sent_at);
+  expect(times).toEqual(times.toSorted((one: number, other: number) => one - other));
+  expect(times.at(-1)).toBeLessThan(Date.now());
+
+  const ids = new Set(messages.map(({ id }: { id: string }) => id));
+  const replies = messages.filter(({ reply_to_id }: { reply_to_id: string }) => reply_to_id);
+  expect(replies.length).toBeGreaterThan(10);
+  expect(replies.every(({ reply_to_id }: { reply_to_id: string }) => ids.has(reply_to_id))).toBe(
+    true,
+  );
+  const pictures = messages.filter(({ file_url }: { file_url: string }) => file_url);
+  expect(pictures.length).toBeGreaterThan(2);
+  const picture = await service.request('GET', pictures[0].file_url, { token: user.token });
+  expect(picture.headers.get('Content-Type')).toBe('image/png');
+  const unread = world.conversations.find(({ id }: { id: string }) => id === pair).unread_count;
+  expect(unread).toBe(1);
+});
+
+it('has somebody who answers in her own language, also after a restart', async () => {
+  await service.restart();
+  const chloe = (await ask('GET', '/api/users/chloe_martin')).data;
+  const socket = service.connect('/messaging', user.token);
+  await next(socket, 'last_read_sync');
+  const message = textMessage({ receiver_id: chloe.id }, 'Hola, ¿cómo estás?');
+  const answer = next(socket, 'new_message');
+  const marks: string[] = [];
+  socket.on('message_status_update', ({ message_id, status }) => {
+    if (message_id === message.id) marks.push(status);
+  });
+  socket.emit('send_message', message);
+  expect(await answer).toMatchObject({ sender_id: chloe.id, text: 'Quel plaisir de te lire !' });
+  expect(marks).toEqual(['delivered', 'read']);
+});
+
+it('is left out on request', async () => {
+  const empty = await startTestService();
+  const { token } = await empty.signUp('ana');
+  expect((await empty.request('GET', '/api/contacts', { token })).body.data).toEqual([]);
+  await empty.close();
+});
