@@ -110,6 +110,27 @@ describe('sessions', () => {
     expect(refused).toMatchObject({ status: 401, body: { error: 'SESSION_INVALID' } });
   });
 
+  it('lists the devices and closes them one by one or together', async () => {
+    const user = await service.signUp('dora');
+    const login = async (deviceId: string) => {
+      const body = { email: user.email, password: user.password, deviceId, deviceName: deviceId };
+      return (await service.request('POST', '/api/auth/login', { body })).body.token;
+    };
+    const [second, third] = [await login('d2'), await login('d3')];
+    const devices = async (token: string) =>
+      (await service.request('GET', '/api/sessions', { token })).body.sessions;
+    const listed = await devices(third);
+    expect(listed).toMatchObject([
+      { is_current: false },
+      { device_name: 'd2', is_current: false, ip_address: '127.0.0.1' },
+      { device_name: 'd3', is_current: true },
+    ]);
+    await service.request('DELETE', `/api/sessions/${listed[1].id}`, { token: third });
+    expect((await service.request('GET', '/api/users/me', { token: second })).status).toBe(401);
+    await service.request('POST', '/api/sessions/close-others', { token: third, body: {} });
+    expect(await devices(third)).toHaveLength(1);
+  });
+
   it('tells each kind of refused token apart, on both sockets and over REST', async () => {
     const shortLived = await startTestService({ tokenLifetimeSeconds: -1 });
     const expired = (

@@ -1,5 +1,5 @@
 import type { Files, Groups, Users } from './data';
-import { ok, type Router, refuse } from './http';
+import { bytes, ok, type Router, refuse } from './http';
 
 const MESSAGE_TYPES = ['image', 'video', 'audio', 'document'];
 const DOWNLOAD_PATH = '/api/files/download/';
@@ -44,15 +44,9 @@ export function addFileCalls(router: Router, { files, groups, users }: Needs): v
     const fileId = params.id ?? '';
     const file = files.mayRead(fileId, user.id) ? files.read(fileId) : undefined;
     if (!file) return refuse(404, 'NOT_FOUND');
-    return {
-      status: 200,
-      bytes: file.content,
-      headers: {
-        'Content-Type': file.type,
-        // A page that somebody sent must never run as one of this origin's.
-        'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(file.name)}`,
-        'X-Content-Type-Options': 'nosniff',
-      },
-    };
+    return bytes(file.content, file.type, {
+      // A page that somebody sent must never run as one of this origin's.
+      'Content-Disposition': `attachment; filename*=UTF-8''${encodeURIComponent(file.name)}`,
+    });
   });
 }

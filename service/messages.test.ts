@@ -61,7 +61,9 @@ describe('a direct message', () => {
     const sent = next(sender, 'message_sent');
     sender.emit('send_message', message);
     await sent;
+    const returned = next(sender, 'disconnect').then(() => next(sender, 'connect'));
     await service.restart();
+    await returned;
     const pending = async () => {
       const socket = service.connect('/messaging', ben.token);
       const { messages } = await next(socket, 'pending_messages');

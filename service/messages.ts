@@ -151,10 +151,13 @@ export function createConversations(needs: Needs) {
       if (!together(() => messages.markRead(conversationId, userId, sentAt))) return;
       const times = messages.readTimes(conversationId);
       const everyone = [message.sender_id, ...receiversOf(message)];
-      if (!groupId) {
-        const update = { message_id: messageId, status: 'read', conversation_type: 'direct' };
-        events.messaging([message.sender_id], 'message_status_update', update);
-      }
+      const [event, update] = groupId
+        ? ['group_message_read', { message_id: messageId, user_id: userId }]
+        : [
+            'message_status_update',
+            { message_id: messageId, status: 'read', conversation_type: 'direct' },
+          ];
+      events.messaging([message.sender_id], event, update);
       events.messaging(everyone, 'last_read_update', {
         reader_id: userId,
         last_reads: groupId

@@ -69,7 +69,7 @@ export async function startService(options: ServiceOptions) {
   let origin = '';
   const pictures = createPictures(data.pictures, () => origin);
   const presence = createPresenceBook((userId, { isOnline, active }) => {
-    if (!isOnline) users.update(userId, { last_seen_at: Date.now() });
+    if (!isOnline) users.markSeen(userId);
     events.calls(contacts.acquaintances(userId), 'user_status_changed', {
       user_id: userId,
       username: users.byId(userId)?.username ?? '',

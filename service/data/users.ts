@@ -41,7 +41,7 @@ export interface User {
   updated_at: number;
 }
 
-type UserChanges = Partial<Omit<User, 'id' | 'created_at' | 'updated_at'>>;
+type UserChanges = Partial<Omit<User, 'id' | 'last_seen_at' | 'created_at' | 'updated_at'>>;
 
 export type Users = ReturnType<typeof createUsers>;
 
@@ -65,6 +65,8 @@ export function createUsers({ database }: DataFile) {
   );
   const countFound = database.prepare<[object], number>(`SELECT COUNT(*) ${found}`).pluck();
 
+  const markSeen = database.prepare('UPDATE users SET last_seen_at = ? WHERE id = ?');
+
   function update(id: string, changes: UserChanges): void {
     const fields = { ...changes, updated_at: Date.now() };
     const assignments = Object.keys(fields).map((name) => `${name} = @${name}`);
@@ -79,6 +81,7 @@ export function createUsers({ database }: DataFile) {
     byUsername: (username: string) => byUsername.get(username),
     byGoogleSubject: (subject: string) => byGoogleSubject.get(subject),
     update,
+    markSeen: (id: string) => markSeen.run(Date.now(), id),
 
     add(fields: UserChanges): User {
       const id = randomUUID();

@@ -9,6 +9,7 @@ export interface Call {
   address: string;
   /** The body's fields; a body that is no JSON object, or none at all, has none. */
   readJson(): Promise<Record<string, unknown>>;
+  /** A body that is no form has no fields either. */
   readForm(): Promise<FormData>;
 }
 
@@ -37,7 +38,8 @@ export function createCall(request: IncomingMessage, url: URL, params: Call['par
     async readForm() {
       const content = await readBody(request);
       const type = request.headers['content-type'] ?? '';
-      return new Response(content, { headers: { 'Content-Type': type } }).formData();
+      const form = new Response(content, { headers: { 'Content-Type': type } }).formData();
+      return form.catch(() => new FormData());
     },
   };
 }
@@ -56,8 +58,9 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
   let size = 0;
   for await (const chunk of request) {
     size += chunk.length;
-    if (size > MAX_BODY_BYTES) throw new BodyTooLarge();
-    chunks.push(chunk);
+    // Read on to the end: a refusal in the middle would reach the sender as a broken connection.
+    if (size <= MAX_BODY_BYTES) chunks.push(chunk);
   }
+  if (size > MAX_BODY_BYTES) throw new BodyTooLarge();
   return Buffer.concat(chunks);
 }

@@ -54,7 +54,8 @@ function allowPages(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('Vary', 'Origin');
   response.setHeader('Access-Control-Allow-Credentials', 'true');
   response.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE');
-  response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type, X-Offset');
+  const wantedHeaders = request.headers['access-control-request-headers'];
+  if (wantedHeaders) response.setHeader('Access-Control-Allow-Headers', wantedHeaders);
   response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Content-Length');
   response.setHeader('Access-Control-Max-Age', '600');
 }
@@ -77,6 +78,7 @@ function send(response: ServerResponse, answer: Answer, headOnly: boolean): void
     'Content-Type': 'application/json; charset=utf-8',
     'Content-Length': content.length,
     'Cache-Control': 'no-store',
+    'X-Content-Type-Options': 'nosniff',
     ...answer.headers,
   });
   response.end(headOnly ? undefined : content);

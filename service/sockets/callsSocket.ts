@@ -1,7 +1,6 @@
 import type { Users } from '../data/users';
-import { isRecord } from '../http';
 import type { PresenceBook } from './presence';
-import type { ServiceSocket, Sockets } from './sockets';
+import { listen, type ServiceSocket, type Sockets } from './sockets';
 
 interface Needs {
   users: Users;
@@ -15,13 +14,13 @@ export function serveCallsSocket({ calls }: Sockets, { users, presence, onlineFo
     const { userId } = socket.data;
     socket.on('disconnect', () => presence.leave(userId, socket.id));
 
-    socket.on('user_status_update', (update: unknown) => {
-      if (!isRecord(update) || typeof update.isOnline !== 'boolean') return;
+    listen(socket, 'user_status_update', (update) => {
+      if (typeof update.isOnline !== 'boolean') return;
       const active = typeof update.active === 'boolean' ? update.active : undefined;
       presence.announce(userId, socket.id, { isOnline: update.isOnline, active });
     });
 
-    socket.on('get_online_users', () => {
+    listen(socket, 'get_online_users', () => {
       const list = onlineFor(userId).map(({ id, active }) => ({
         id,
         user_id: id,

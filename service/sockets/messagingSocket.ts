@@ -1,7 +1,6 @@
 import type { Contacts, Groups, Messages, Users } from '../data';
-import { isRecord } from '../http';
 import type { Conversations } from '../messages';
-import type { ServiceSocket, Sockets } from './sockets';
+import { listen, type ServiceSocket, type Sockets } from './sockets';
 
 interface Needs {
   users: Users;
@@ -17,12 +16,8 @@ export function serveMessagingSocket({ messaging, events }: Sockets, needs: Need
   messaging.on('connection', (socket: ServiceSocket) => {
     const { userId, sessionId } = socket.data;
 
-    /** Hands over well-formed payloads only: anything may come from outside. */
-    function on(event: string, handle: (payload: Record<string, unknown>) => void): void {
-      socket.on(event, (payload: unknown) => {
-        if (isRecord(payload)) handle(payload);
-      });
-    }
+    const on = (event: string, handle: Parameters<typeof listen>[2]) =>
+      listen(socket, event, handle);
 
     on('send_message', (record) => {
       const sender = users.byId(userId);

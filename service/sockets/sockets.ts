@@ -1,5 +1,6 @@
 import type { Server as HttpsServer } from 'node:https';
 import { type Namespace, Server, type Socket } from 'socket.io';
+import { isRecord } from '../http';
 import type { Tokens } from '../tokens';
 
 /** What is known of a connection once its token was checked. */
@@ -91,6 +92,25 @@ export function createSockets({ server, tokens, recovery }: Needs) {
     /** Ends every connection, and the HTTPS server with them. */
     close: () => io.close(),
   };
+}
+
+/**
+ * Hands over well-formed payloads only, and survives what a handler can't take: anything may come
+ * from outside.
+ */
+export function listen(
+  socket: ServiceSocket,
+  event: string,
+  handle: (payload: Record<string, unknown>) => void,
+): void {
+  socket.on(event, (payload: unknown) => {
+    if (!isRecord(payload)) return;
+    try {
+      handle(payload);
+    } catch (failure) {
+      console.error(`[service] ${event} failed:`, failure);
+    }
+  });
 }
 
 function authenticate(socket: Socket, tokens: Tokens): string | null {
