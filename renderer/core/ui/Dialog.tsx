@@ -44,9 +44,12 @@ export function Dialog({ title, children, actions, onClose, dangerous, className
     if (event.target === event.currentTarget && !isPressedInside.current) onClose();
     isPressedInside.current = false;
   };
-  // Escape closes this dialog only, not also the panel that it was opened from.
-  const keepEscape = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') event.stopPropagation();
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    // Closes this dialog only, not also the panel that it was opened from.
+    event.stopPropagation();
+    onClose();
   };
 
   return (
@@ -57,14 +60,11 @@ export function Dialog({ title, children, actions, onClose, dangerous, className
       aria-describedby={children ? `${id}-text` : undefined}
       onMouseDown={notePress}
       onClick={closeFromBeside}
-      onKeyDown={keepEscape}
+      onKeyDown={closeOnEscape}
       onCancel={(event) => {
+        // Escape again, from outside: the focus is lost when what had it goes away.
         event.preventDefault();
         onClose();
-      }}
-      onClose={({ currentTarget }) => {
-        // The engine closes it by itself when Escape is pressed again and again.
-        if (!currentTarget.open) onClose();
       }}
     >
       <div className="dialog-box">

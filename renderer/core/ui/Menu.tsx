@@ -141,5 +141,5 @@ function clamp(position: number, last: number): number {
 }
 
 function entriesOf(menu: HTMLElement | null): HTMLElement[] {
-  return Array.from(menu?.querySelectorAll<HTMLElement>('button:enabled') ?? []);
+  return Array.from(menu?.querySelectorAll<HTMLElement>('button:not([disabled])') ?? []);
 }
