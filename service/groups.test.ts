@@ -80,6 +80,35 @@ it('obeys its administrators only, and is invisible to strangers', async () => {
   expect((await ask(ben, 'PATCH', `/${id}`, { name: 'Nuestro' })).status).toBe(200);
 });
 
+it('shuts out whoever has left', async () => {
+  const id = await makeGroup(ben);
+  const say = async (user: TestUser, text: string) => {
+    const socket = await open(user);
+    const message = textMessage({ group_id: id }, text);
+    socket.emit('send_message', message);
+    await next(socket, 'group_message_sent');
+    return message.id;
+  };
+  const edit = (user: TestUser, messageId: string) =>
+    service.request('PATCH', `/api/messages/${messageId}`, {
+      token: user.token,
+      body: { content: 'Cambiado' },
+    });
+  const sync = async (token: string) => {
+    const body = { sync_token: token };
+    return (await service.request('POST', '/api/sync', { token: ben.token, body })).body;
+  };
+  const [fromAna, fromBen] = [await say(ana, 'De Ana'), await say(ben, 'De Ben')];
+  const reader = await open(ben);
+  reader.emit('message_read', { message_id: fromAna });
+  await next(reader, 'last_read_update');
+  const { sync_token: token } = await sync('*');
+  await ask(ben, 'DELETE', `/${id}/leave`);
+  expect((await edit(ana, fromAna)).status).toBe(200);
+  expect((await edit(ben, fromBen)).status).toBe(404);
+  expect((await sync(token)).messages.updated).toEqual([]);
+});
+
 it('counts a message as delivered when everyone has it, and tells up to where each one read', async () => {
   const id = await makeGroup(ben, eva);
   const [sender, first, second] = [await open(ana), await open(ben), await open(eva)];

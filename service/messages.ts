@@ -72,6 +72,12 @@ export function createConversations(needs: Needs) {
     return people.filter((id) => id !== message.sender_id);
   }
 
+  /** Only its sender can change a message, and only as long as they belong to its conversation. */
+  function mayChange(userId: string, message: Message): boolean {
+    if (message.sender_id !== userId || message.deleted_at !== null) return false;
+    return message.group_id === null || groups.member(message.group_id, userId) !== undefined;
+  }
+
   /** A message as it travels over the messaging socket. */
   function toWire(message: Message) {
     const { group_id: groupId, sender_id: senderId, conversation_id: conversationId } = message;
@@ -178,14 +184,14 @@ export function createConversations(needs: Needs) {
       return lastReads;
     },
 
-    /** For everyone: only the sender can take a message back. */
+    /** Takes a message back from everyone. */
     remove(userId: string, messageId: string, fromSession: string): void {
       const message = messages.byId(messageId);
       if (!message) {
         messages.addDeleted(messageId, userId);
         return;
       }
-      if (message.sender_id !== userId || message.deleted_at) return;
+      if (!mayChange(userId, message)) return;
       together(() => messages.remove(message));
       const everyone = [userId, ...receiversOf(message)];
       events.messaging(everyone, 'message_deleted', { message_id: messageId }, fromSession);
@@ -193,7 +199,7 @@ export function createConversations(needs: Needs) {
 
     edit(userId: string, messageId: string, text: string, fromSession: string): boolean {
       const message = messages.byId(messageId);
-      if (message?.sender_id !== userId || message.deleted_at) return false;
+      if (!message || !mayChange(userId, message)) return false;
       const editedAt = Date.now();
       together(() => messages.edit(message, { ...message.content, text }, editedAt));
       const update = { message_id: messageId, new_text: text, edited_at: editedAt };

@@ -178,7 +178,10 @@ export function createMessages({ database, nextChange }: DataFile) {
   const changed = database.prepare<{ user: string; since: number; limit: number }, Row>(
     `SELECT * FROM (
        ${SEEN} FROM receipts r JOIN messages m ON m.id = r.message_id
-       WHERE r.user_id = @user AND r.changed > @since
+       WHERE r.user_id = @user AND r.changed > @since AND (group_id IS NULL OR EXISTS (
+         SELECT 1 FROM group_members
+         WHERE group_members.group_id = m.group_id AND user_id = @user AND left_at IS NULL
+       ))
        UNION ALL
        ${SEEN} FROM messages m LEFT JOIN receipts r ON 0
        WHERE sender_id = @user AND m.changed > @since
