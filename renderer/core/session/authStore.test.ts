@@ -1,7 +1,8 @@
 import i18next from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AUTH_TOKEN_KEY, USER_DATA_KEY } from '../constants';
-import { ANA, BEN, fakeSurroundings, type Reply } from './fakeSurroundings';
+import type { Reply } from '../testing';
+import { ANA, BEN, fakeSurroundings } from './fakeSurroundings';
 
 const SLOW_MS = 5000;
 

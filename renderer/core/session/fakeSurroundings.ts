@@ -1,14 +1,6 @@
 import { vi } from 'vitest';
 import { AUTH_TOKEN_KEY } from '../constants';
-
-export type Reply = { status?: number; body?: unknown } | 'no answer';
-
-interface SeenRequest {
-  /** Such as "POST /auth/login". */
-  call: string;
-  authorization: string | null;
-  body: unknown;
-}
+import { fakeService } from '../testing/fakeService';
 
 export const ANA = { id: 'ana', username: 'ana', preferred_language: 'en', voice_gender: 'female' };
 export const BEN = { id: 'ben', username: 'ben', preferred_language: 'es', voice_gender: 'male' };
@@ -19,8 +11,6 @@ export const BEN = { id: 'ben', username: 'ben', preferred_language: 'es', voice
  */
 export function fakeSurroundings() {
   const stored = new Map<string, unknown>();
-  const requests: SeenRequest[] = [];
-  const replies: Record<string, Reply | (() => Reply | Promise<Reply>)> = {};
   const done = async () => ({ success: true });
 
   const desktop = {
@@ -43,23 +33,11 @@ export function fakeSurroundings() {
     localTranslationWindow: { close: vi.fn(done) },
   };
   vi.stubGlobal('desktopApi', desktop);
-  vi.stubGlobal('fetch', async (address: string, { method, headers, body }: RequestInit) => {
-    const call = `${method} ${new URL(address).pathname.replace('/api', '')}`;
-    const authorization = new Headers(headers).get('Authorization');
-    requests.push({ call, authorization, body: body ? JSON.parse(String(body)) : undefined });
-    const known = replies[call] ?? { status: 404 };
-    const reply = typeof known === 'function' ? await known() : known;
-    if (reply === 'no answer') throw new TypeError('Failed to fetch');
-    return new Response(JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 });
-  });
 
   return {
     desktop,
     stored,
-    replies,
-    requests,
-    /** How often the service was asked this. */
-    count: (call: string) => requests.filter((request) => request.call === call).length,
+    ...fakeService(),
     /** As a session of an earlier start lies in the store. */
     leaveSession(user: { id: string }, token = `token-of-${user.id}`): void {
       stored.set(AUTH_TOKEN_KEY, token);

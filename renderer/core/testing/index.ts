@@ -1,0 +1,3 @@
+export { fakeService, type Reply } from './fakeService';
+export { makeToken } from './makeToken';
+export { render } from './render';
