@@ -1,0 +1,18 @@
+import { noticeStore } from '../core/notices';
+import { Toast } from '../core/ui';
+
+/** Shows the window's one passing notice. */
+export function NoticeToast() {
+  const notice = noticeStore((state) => state.aviso);
+  const hide = noticeStore((state) => state.ocultar);
+  return (
+    <Toast
+      // Each notice stays its full time, also one that repeats the last.
+      key={notice?.numero}
+      visible={notice !== null}
+      message={notice?.mensaje ?? ''}
+      type={notice?.tipo ?? 'info'}
+      onHide={hide}
+    />
+  );
+}

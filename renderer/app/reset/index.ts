@@ -1,0 +1,3 @@
+export { fetchProfileNeeds } from './fetchProfileNeeds';
+export { repairReadState, repairSelfChat } from './repairs';
+export { resetSessionData } from './resetSessionData';

@@ -1,0 +1,56 @@
+import { directConversationId, syncKeyNames } from '../../conversations';
+import { desktopApi, hasDesktop } from '../../core/desktop';
+import { logger } from '../../core/log';
+
+/** Followed by the user id. Stays for good: once for each account on this computer is enough. */
+const READ_REPAIR_KEY = 'tavio.reparado.loLeidoDeLoMio.v1.';
+
+/**
+ * Own messages that others had read were once stored as unread. A full synchronisation sets them
+ * right. Answers whether there will be one.
+ */
+export function repairReadState(userId: string | null): boolean {
+  if (!userId) return false;
+  const marker = READ_REPAIR_KEY + userId;
+  try {
+    if (localStorage.getItem(marker) !== null) return false;
+    localStorage.setItem(marker, String(Date.now()));
+    forgetSyncState(userId);
+    logger.messaging.info('[SyncService] Reparación de lo leído: se fuerza un sync completo');
+    return true;
+  } catch (error) {
+    logger.messaging.warn('[SyncService] No se pudo preparar la reparación de lo leído:', error);
+    return false;
+  }
+}
+
+/**
+ * Messages were once filed in a chat of the person with themself. Without that chat a full
+ * synchronisation files them where they belong. Answers whether there was one.
+ */
+export async function repairSelfChat(userId: string | null): Promise<boolean> {
+  if (!userId || !hasDesktop()) return false;
+  const { db } = desktopApi;
+  const chat = [directConversationId(userId, userId)];
+  try {
+    const found = await Promise.all([
+      db.get('SELECT id FROM conversations WHERE id = ?', chat),
+      db.get('SELECT id FROM messages WHERE conversation_id = ? LIMIT 1', chat),
+    ]);
+    if (!found.some((answer) => answer.success && answer.data)) return false;
+    await db.run('DELETE FROM messages WHERE conversation_id = ?', chat);
+    await db.run('DELETE FROM conversations WHERE id = ?', chat);
+    forgetSyncState(userId);
+    logger.messaging.warn(
+      '[Repair] Chat with myself removed; this start does a full sync to refile its messages',
+    );
+    return true;
+  } catch (error) {
+    logger.messaging.error('[Repair] Could not check the chat with myself:', error);
+    return false;
+  }
+}
+
+function forgetSyncState(userId: string): void {
+  for (const key of Object.values(syncKeyNames(userId))) localStorage.removeItem(key);
+}

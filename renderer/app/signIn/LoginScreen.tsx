@@ -1,0 +1,80 @@
+import { type FormEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Link, useNavigate } from 'react-router';
+import { AuthStore, pendingSignUpSteps } from '../../core/session';
+import { Button, Input, ProductName } from '../../core/ui';
+import { GoogleEntry } from './GoogleEntry';
+import { ErrorLine, SignInPage } from './SignInPage';
+import { SignUpFirstDialog } from './SignUpFirstDialog';
+
+export function LoginScreen() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const isLoading = AuthStore((state) => state.isLoading);
+  const error = AuthStore((state) => state.error);
+  const { login, clearError } = AuthStore.getState();
+  const [email, setEmail] = useState('');
+  const [password, setPassword] = useState('');
+  const [googleError, setGoogleError] = useState('');
+  const [mustSignUpFirst, setMustSignUpFirst] = useState(false);
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    clearError();
+    setGoogleError('');
+    if (!(await login(email, password))) return;
+    const steps = pendingSignUpSteps(AuthStore.getState().faltaPorHacer);
+    if (steps.includes('verificar_correo')) {
+      navigate('/verifica', { state: { correo: email.trim() } });
+    } else navigate(steps.includes('poner_nombre') ? '/bienvenida' : '/');
+  }
+
+  return (
+    <SignInPage
+      title={<ProductName className="sign-in-product">{t('login.title')}</ProductName>}
+      subtitle={t('login.subtitle')}
+    >
+      <form className="sign-in-form" onSubmit={submit}>
+        <Input
+          label={t('login.email')}
+          type="email"
+          required
+          autoFocus
+          autoComplete="email"
+          placeholder={t('login.emailPlaceholder')}
+          value={email}
+          onChange={(event) => setEmail(event.target.value)}
+        />
+        <Input
+          label={t('login.password')}
+          labelEnd={<Link to="/recuperar">{t('login.forgotPassword')}</Link>}
+          type="password"
+          required
+          autoComplete="current-password"
+          placeholder={t('login.passwordPlaceholder')}
+          value={password}
+          onChange={(event) => setPassword(event.target.value)}
+        />
+        <ErrorLine>{error}</ErrorLine>
+        <Button type="submit" variant="primary" isLoading={isLoading}>
+          {t('login.loginButton')}
+        </Button>
+      </form>
+      <GoogleEntry
+        error={googleError}
+        onError={setGoogleError}
+        disabled={isLoading}
+        alFaltarCasillas={() => setMustSignUpFirst(true)}
+      />
+      <p className="sign-in-links">
+        {t('login.noAccount')}
+        <Link to="/register">{t('login.registerLink')}</Link>
+      </p>
+      {mustSignUpFirst && (
+        <SignUpFirstDialog
+          onContinue={() => navigate('/register', { state: { sinCuenta: true } })}
+        />
+      )}
+    </SignInPage>
+  );
+}

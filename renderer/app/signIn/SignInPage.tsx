@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react';
+import { Logo } from '../../core/ui';
+import { Greetings } from './Greetings';
+import './SignInPage.css';
+
+export interface SignInPageProps {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  hasLogo?: boolean;
+  children: ReactNode;
+}
+
+/** What all screens outside the signed-in frame have in common. */
+export function SignInPage({ title, subtitle, hasLogo = true, children }: SignInPageProps) {
+  return (
+    <div className="sign-in">
+      <Greetings />
+      <main className="sign-in-sheet">
+        <div className="sign-in-drag-strip" />
+        <div className="sign-in-column">
+          <header className="sign-in-header">
+            {hasLogo && <Logo size={72} />}
+            <h1>{title}</h1>
+            {subtitle && <p>{subtitle}</p>}
+          </header>
+          {children}
+        </div>
+      </main>
+    </div>
+  );
+}
+
+export function ErrorLine({ children }: { children?: string | null }) {
+  return (
+    <p className="sign-in-error" role="alert">
+      {children}
+    </p>
+  );
+}

@@ -1,0 +1,5 @@
+export { useConnectionCare } from './connectionCare';
+export { useBadge, useConversationListStorageSync } from './conversationList';
+export { useSyncAlReconectar } from './reconnectResync';
+export { useMainWindowStartup } from './useMainWindowStartup';
+export { useSessionEvents } from './useSessionEvents';

@@ -1,0 +1,130 @@
+import { act } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { syncService, useMessagesStore } from '../../conversations';
+import { noticeStore } from '../../core/notices';
+import { AuthStore, type UserRecord } from '../../core/session';
+import { callSocketService } from '../../core/sockets';
+import { render } from '../../core/testing';
+import { openAccountDatabase } from '../../store';
+import { STARTUP_DONE_EVENT, startupDone } from '../startupDone';
+import { useMainWindowStartup, useSessionEvents } from './index';
+
+vi.mock('../../store', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  openAccountDatabase: vi.fn(),
+}));
+
+const ANA = { id: 'ana', preferredLanguage: 'es' } as UserRecord;
+const BEN = { id: 'ben', preferredLanguage: 'en' } as UserRecord;
+/** What a person has set, which must be there after a restart and gone after they left. */
+const SETTING = '@original_voice_settings';
+
+const started = vi.fn();
+const removeListeners = vi.fn();
+const open: { unmount(): Promise<void> }[] = [];
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(callSocketService, 'connect').mockResolvedValue(true);
+  vi.spyOn(callSocketService, 'setUserOffline').mockReturnValue();
+  vi.spyOn(syncService, 'init').mockResolvedValue();
+  vi.spyOn(syncService, 'sync').mockResolvedValue(true);
+  vi.spyOn(useMessagesStore.getState(), 'init').mockResolvedValue();
+  vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
+  vi.spyOn(useMessagesStore.getState(), 'setupSocketListeners').mockReturnValue(removeListeners);
+  vi.mocked(openAccountDatabase).mockResolvedValue('abierta');
+  window.addEventListener(STARTUP_DONE_EVENT, started);
+});
+
+afterEach(async () => {
+  await signOut();
+  for (const window of open.splice(0)) await window.unmount();
+  window.removeEventListener(STARTUP_DONE_EVENT, started);
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+function MainWindow() {
+  useMainWindowStartup();
+  useSessionEvents();
+  return null;
+}
+
+async function openWindow() {
+  open.push(await render(<MainWindow />));
+}
+
+const signIn = (user: UserRecord) =>
+  act(async () => AuthStore.setState({ _hasHydrated: true, isAuthenticated: true, user }));
+const signOut = () =>
+  act(async () => AuthStore.setState({ _hasHydrated: true, isAuthenticated: false, user: null }));
+
+it('starts once for an account, however often the window is drawn', async () => {
+  await openWindow();
+  await signIn(ANA);
+  await openWindow();
+  expect(openAccountDatabase).toHaveBeenCalledExactlyOnceWith('ana');
+  expect(syncService.sync).toHaveBeenCalledOnce();
+  expect(started).toHaveBeenCalledOnce();
+  expect(useMessagesStore.getState().setupSocketListeners).toHaveBeenCalledTimes(2);
+  await open.pop()?.unmount();
+  expect(removeListeners).toHaveBeenCalledOnce();
+});
+
+it('shows the screens also when the database can not be opened, and says why they are empty', async () => {
+  vi.mocked(openAccountDatabase).mockRejectedValue(new Error('LOCAL_DB_NOT_OPENED'));
+  await openWindow();
+  await signIn(ANA);
+  expect(started).toHaveBeenCalledOnce();
+  expect(noticeStore.getState().aviso?.tipo).toBe('error');
+  expect(callSocketService.connect).not.toHaveBeenCalled();
+});
+
+it('leaves the settings of who is about to be restored, and takes them when they leave', async () => {
+  AuthStore.setState({ _hasHydrated: false });
+  localStorage.setItem(SETTING, '{}');
+  await openWindow();
+  await signIn(ANA);
+  expect(localStorage.getItem(SETTING)).toBe('{}');
+  await signOut();
+  expect(localStorage.getItem(SETTING)).toBeNull();
+});
+
+it('starts afresh for the account that the token turns out to belong to', async () => {
+  const answers: ((isSynced: boolean) => void)[] = [];
+  vi.mocked(syncService.sync).mockImplementation(
+    () => new Promise((resolve) => answers.push(resolve)),
+  );
+  await openWindow();
+  await signIn(ANA);
+  await act(async () => {
+    window.dispatchEvent(new Event('auth:otra-cuenta'));
+    AuthStore.setState({ user: BEN });
+  });
+  expect(vi.mocked(syncService.init).mock.calls).toEqual([['ana'], ['ben']]);
+
+  // Ana's answer comes late: the screens are Ben's, and he has none yet.
+  await act(async () => answers[0]?.(true));
+  expect(useMessagesStore.getState().init).not.toHaveBeenCalled();
+  expect([startupDone, started.mock.calls.length]).toEqual([false, 0]);
+  await act(async () => answers[1]?.(true));
+  expect([startupDone, started.mock.calls.length]).toEqual([true, 1]);
+});
+
+it('shows nothing to who comes back while their last start is still under way', async () => {
+  const openings: (() => void)[] = [];
+  vi.mocked(openAccountDatabase).mockImplementation(
+    () => new Promise((resolve) => openings.push(() => resolve('abierta'))),
+  );
+  await openWindow();
+  await signIn(ANA);
+  await signOut();
+  await signIn(ANA);
+  await act(async () => openings[0]?.());
+  expect(startupDone).toBe(false);
+  expect(useMessagesStore.getState().setupSocketListeners).not.toHaveBeenCalled();
+  await act(async () => openings[1]?.());
+  expect(startupDone).toBe(true);
+});

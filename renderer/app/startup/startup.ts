@@ -1,0 +1,127 @@
+import i18next from 'i18next';
+import {
+  clearFirstLoadFailed,
+  markFirstLoadFailed,
+  setPreferredLanguageGetter,
+  syncService,
+  useMessagesStore,
+} from '../../conversations';
+import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
+import { AuthStore, currentAccountId, sameAccount } from '../../core/session';
+import { callSocketService, messagingSocketService } from '../../core/sockets';
+import { MeetingsStore } from '../../meetings';
+import { ContactsStore, GroupsStore } from '../../people';
+import { openAccountDatabase } from '../../store';
+import { repairReadState, repairSelfChat } from '../reset';
+import { clearStartupDone, markStartupDone } from '../startupDone';
+
+/** As much as a list and its chats show at first. */
+export const FIRST_SYNC = [['all'], { messagesLimit: 50 }] as const satisfies Parameters<
+  typeof syncService.sync
+>;
+
+interface StartupRun {
+  accountId: string | null;
+  /** Never rejects. */
+  end: Promise<void>;
+}
+
+let startupRun: StartupRun | undefined;
+
+/**
+ * Brings the main window to life for the account, once; who comes later shares that run. Answers how
+ * to take the listeners of the stores away again.
+ */
+export function startMainWindow(accountId: string | null): () => void {
+  const listeners = createStoreListeners();
+  if (startupRun && sameAccount(startupRun.accountId, accountId)) {
+    logger.general.info('[App] Inicialización ya en progreso, reutilizando promesa...');
+    startupRun.end.then(listeners.add).catch((error) => {
+      logger.general.error('[App] La inicialización compartida falló; sin oyentes:', error);
+    });
+  } else {
+    const run: StartupRun = { accountId, end: Promise.resolve() };
+    startupRun = run;
+    // The person may sign out in the middle, and even come back before the run would have ended.
+    const isCurrent = () => startupRun === run && sameAccount(currentAccountId(), accountId);
+    run.end = start(accountId, listeners.add, isCurrent);
+  }
+  return listeners.remove;
+}
+
+/** The next signed-in account gets a start of its own. */
+export function forgetStartup(): void {
+  startupRun = undefined;
+  clearStartupDone();
+}
+
+async function start(
+  accountId: string | null,
+  addStoreListeners: () => void,
+  isCurrent: () => boolean,
+): Promise<void> {
+  /** What follows the wait is for this account only. */
+  async function still<Value>(work: Promise<Value>): Promise<Value> {
+    const value = await work;
+    if (!isCurrent()) throw new Error('ACCOUNT_CHANGED');
+    return value;
+  }
+
+  try {
+    setPreferredLanguageGetter(() => AuthStore.getState().user?.preferredLanguage);
+    if (accountId && !(await still(openDatabase(accountId)))) return;
+    addStoreListeners();
+    await still(callSocketService.connect());
+    // Both take back how far the account has synchronised, before that is read.
+    repairReadState(accountId);
+    await still(repairSelfChat(accountId));
+    await still(syncService.init(accountId));
+    const kind = syncService.needsFullSync() ? 'completa' : 'incremental';
+    logger.general.info(`[App] Sincronización ${kind}`);
+    const isSynced = await still(syncService.sync(...FIRST_SYNC));
+    if (!isSynced) {
+      logger.general.warn('[App] Sincronizacion fallo, continuando con datos locales');
+    }
+    await still(useMessagesStore.getState().init());
+    await still(GroupsStore.getState().init());
+    await still(useMessagesStore.getState().loadConversations());
+    if (isSynced) clearFirstLoadFailed();
+    else markFirstLoadFailed();
+    void ContactsStore.getState().recargarBloqueados();
+    const isConnected = messagingSocketService.isConnected();
+    logger.general.info('[App] Mensajería:', isConnected, messagingSocketService.getSocketId());
+    logger.general.info('[App] Inicializacion completa');
+  } catch (error) {
+    if (isCurrent()) logger.general.error('[App] Error en inicializacion:', error);
+  } finally {
+    if (isCurrent()) markStartupDone();
+  }
+}
+
+async function openDatabase(accountId: string): Promise<boolean> {
+  try {
+    await openAccountDatabase(accountId);
+    return true;
+  } catch {
+    showErrorNotice(i18next.t('errors.localDataNotCleared'));
+    return false;
+  }
+}
+
+/** Those who ask for them may be gone before they can be added. */
+function createStoreListeners() {
+  let hasEnded = false;
+  let removers: (() => void)[] = [];
+  return {
+    add() {
+      if (hasEnded) return;
+      const stores = [useMessagesStore, GroupsStore, ContactsStore, MeetingsStore];
+      removers = stores.map((store) => store.getState().setupSocketListeners());
+    },
+    remove() {
+      hasEnded = true;
+      for (const remove of removers) remove();
+    },
+  };
+}

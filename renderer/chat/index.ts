@@ -1,0 +1,5 @@
+import { storage } from '../core/storage';
+
+export function forgetRecentEmojis(): void {
+  storage.removeItem('tavio.emojis.recientes');
+}
