@@ -3,3 +3,4 @@ export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';
 export { refCountedSubscription } from './refCountedSubscription';
 export { wait } from './wait';
+export { withinTime } from './withinTime';

@@ -1,0 +1,130 @@
+import { ALL_LANGUAGES, getLanguageByCodeFromList, type Language } from '../../core/constants';
+import { logger } from '../../core/log';
+
+/** In characters, like the next one. */
+const MIN_TEXT_LENGTH = 3;
+/** A longer text tells nothing more about its language, and takes its time. */
+const MUESTRA_MAXIMA = 2000;
+const MIN_CONFIDENCE = 0.3;
+const MAX_CANDIDATES = 5;
+/** Candidates that are closer than this are equally likely. */
+const TIE = 0.1;
+const SENDER_LANGUAGE_CONFIDENCE = 0.7;
+
+export interface DetectedLanguage {
+  /** A code of `ALL_LANGUAGES`. */
+  language: string;
+  /** From 0 to 1. */
+  confidence: number;
+}
+
+/** Tells in which language a message is written. Never rejects: what can't be told is null. */
+export class LanguageDetection {
+  private static readonly instance = new LanguageDetection();
+
+  static getInstance(): LanguageDetection {
+    return LanguageDetection.instance;
+  }
+
+  async detectLanguage(text: string | null | undefined): Promise<string | null> {
+    const sample = toSample(text);
+    if (!sample) {
+      logger.messaging.log('[LanguageDetection] Texto muy corto para detectar idioma');
+      return null;
+    }
+    const [best] = await detect(sample);
+    if (!best) {
+      logger.messaging.log('[LanguageDetection] No se pudo determinar el idioma');
+      return null;
+    }
+    if (this.isSupportedLanguage(best.language)) return best.language;
+    logger.messaging.warn(`[LanguageDetection] Idioma no soportado: ${best.language}`);
+    return null;
+  }
+
+  /** The likely ones, best first. */
+  async detectLanguageWithConfidence(text: string | null | undefined): Promise<DetectedLanguage[]> {
+    const sample = toSample(text);
+    if (!sample) return [];
+    const candidates = (await detect(sample))
+      .filter(({ confidence }) => confidence >= MIN_CONFIDENCE)
+      .filter(({ language }) => this.isSupportedLanguage(language))
+      .slice(0, MAX_CANDIDATES);
+    logger.translation.debug(
+      '[LanguageDetection] Posibles idiomas:',
+      candidates
+        .map(({ language, confidence }) => `${language} (${(confidence * 100).toFixed(1)}%)`)
+        .join(', '),
+    );
+    return candidates;
+  }
+
+  /** Short texts look alike in many languages: then it is the one that their sender speaks. */
+  async detectLanguageWithDisambiguation(
+    text: string | null | undefined,
+    senderLanguage?: string | null,
+  ): Promise<DetectedLanguage | null> {
+    const candidates = await this.detectLanguageWithConfidence(text);
+    const [best, second] = candidates;
+    if (!best) {
+      if (!senderLanguage || !this.isSupportedLanguage(senderLanguage)) return null;
+      logger.messaging.log(
+        `[LanguageDetection] Sin deteccion, usando idioma del remitente: '${senderLanguage}'`,
+      );
+      return { language: senderLanguage, confidence: SENDER_LANGUAGE_CONFIDENCE };
+    }
+    if (!second || best.confidence - second.confidence >= TIE) return best;
+    const spoken = candidates.find(({ language }) => language === senderLanguage);
+    if (!spoken) return best;
+    logger.messaging.log(
+      `[LanguageDetection] Desambiguacion: usando idioma del remitente '${senderLanguage}'`,
+    );
+    return spoken;
+  }
+
+  isSupportedLanguage(code: string): boolean {
+    return getLanguageByCodeFromList(code, ALL_LANGUAGES) !== undefined;
+  }
+
+  /** In the language itself. */
+  getLanguageName(code: string): string | null {
+    return getLanguageByCodeFromList(code, ALL_LANGUAGES)?.name ?? null;
+  }
+
+  async detectLanguageObject(text: string | null | undefined): Promise<Language | null> {
+    const code = await this.detectLanguage(text);
+    return (code && getLanguageByCodeFromList(code, ALL_LANGUAGES)) || null;
+  }
+
+  dispose(): void {}
+}
+
+export const languageDetection = LanguageDetection.getInstance();
+
+/**
+ * The detector's tables are large and take a moment to unpack, in which the window answers nobody.
+ * So they come with the first text, or when somebody calls for them at a good time.
+ */
+export async function loadDetector() {
+  return import('tinyld');
+}
+
+/** Nothing for a text that is too short to tell anything. */
+function toSample(text: string | null | undefined): string | null {
+  const trimmed = text?.trim() ?? '';
+  return trimmed.length < MIN_TEXT_LENGTH ? null : trimmed.slice(0, MUESTRA_MAXIMA);
+}
+
+/** Also in languages that nobody can choose here. */
+async function detect(sample: string): Promise<DetectedLanguage[]> {
+  try {
+    const { detectAll } = await loadDetector();
+    return detectAll(sample).map(({ lang, accuracy }) => ({
+      language: lang,
+      confidence: accuracy,
+    }));
+  } catch (error) {
+    logger.messaging.error('[LanguageDetection] Error detectando idioma:', error);
+    return [];
+  }
+}

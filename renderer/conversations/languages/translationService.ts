@@ -1,0 +1,120 @@
+import { API_URL } from '../../core/constants';
+import { withinTime } from '../../core/helpers';
+import { logger } from '../../core/log';
+import { asRecord, timedFetch } from '../../core/net';
+import { getAuthToken } from '../../core/session';
+import { retryWhileEngineBusy } from './retryWhileEngineBusy';
+import { isFailedTranslation } from './translations';
+
+const API_ENDPOINT = `${API_URL}/translate`;
+/** In milliseconds, for everything: also for the waits while the engine is busy. */
+const TIMEOUT = 10_000;
+
+export interface TextToTranslate {
+  text: string;
+  sourceLanguage: string;
+  targetLanguage: string;
+}
+
+/** Translates texts between languages given by their codes. Never rejects: what fails is null. */
+export class TranslationService {
+  private static readonly instance = new TranslationService();
+
+  static getInstance(): TranslationService {
+    return TranslationService.instance;
+  }
+
+  async translateText(text: string, source: string, target: string): Promise<string | null> {
+    if (source === target) {
+      logger.messaging.log('[TranslationService] Idiomas iguales, no se traduce');
+      return text;
+    }
+    const token = this.getAuthToken();
+    const complaint = whatIsMissing(text, source, target, token);
+    if (complaint) {
+      logger.messaging.warn(`[TranslationService] ${complaint}`);
+      return null;
+    }
+    const request = {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify({
+        text: text.trim(),
+        source_language: source,
+        target_languages: target,
+      }),
+    };
+    try {
+      const answer = await withinTime(
+        retryWhileEngineBusy(() => timedFetch(API_ENDPOINT, request, TIMEOUT)),
+        TIMEOUT,
+      );
+      return await readTranslation(answer, source, target);
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'TimeoutError') {
+        logger.messaging.error('[TranslationService] Timeout - el servidor no respondió a tiempo');
+      } else {
+        logger.messaging.error('[TranslationService] Error traduciendo:', error);
+      }
+      return null;
+    }
+  }
+
+  /** In the same order, all at once. */
+  translateBatch(texts: TextToTranslate[]): Promise<(string | null)[]> {
+    return Promise.all(
+      texts.map(({ text, sourceLanguage, targetLanguage }) =>
+        this.translateText(text, sourceLanguage, targetLanguage),
+      ),
+    );
+  }
+
+  needsTranslation(source: string, target: string): boolean {
+    return source !== target;
+  }
+
+  getAuthToken(): string | null {
+    return getAuthToken();
+  }
+}
+
+export const translationService = TranslationService.getInstance();
+
+function whatIsMissing(
+  text: string,
+  source: string,
+  target: string,
+  token: string | null,
+): string | null {
+  if (!text?.trim()) return 'Texto vacío';
+  if (!target?.trim()) return 'Idioma destino vacío o no definido';
+  if (!source?.trim()) return 'Idioma origen vacío o no definido';
+  return token ? null : 'No hay token JWT';
+}
+
+async function readTranslation(
+  answer: Response,
+  source: string,
+  target: string,
+): Promise<string | null> {
+  if (!answer.ok) {
+    const refusal = await answer.text();
+    logger.messaging.error(`[TranslationService] Error del servidor (${answer.status}):`, refusal);
+    return null;
+  }
+  const { translations } = asRecord(await answer.json());
+  const translation = asRecord(translations)[target];
+  if (typeof translation !== 'string' || !translation) {
+    logger.messaging.warn('[TranslationService] No se encontró traducción en la respuesta');
+    return null;
+  }
+  if (isFailedTranslation(translation)) {
+    logger.messaging.warn(
+      `[TranslationService] El motor no pudo traducir ${source}→${target}:`,
+      translation,
+    );
+    return null;
+  }
+  logger.messaging.log('[TranslationService] ✅ Traducción exitosa');
+  return translation;
+}
