@@ -1,0 +1,139 @@
+import { logger } from '../core/log';
+import { asRecord, resolveAvatarUrl } from '../core/net';
+import { asList } from './answers';
+import { requestService, type ServiceRequest } from './requests';
+
+export interface BlockedUser {
+  userId: string;
+  /** The id for somebody without a name. */
+  username: string;
+  displayName?: string;
+  /** On the service's own host. */
+  avatar?: string;
+  /** When, as the service tells it. */
+  bloqueadoEl?: string;
+}
+
+export interface BlockedUsersPage {
+  bloqueados: BlockedUser[];
+  /** The first one is 1. */
+  pagina: number;
+  /** On all pages. */
+  total: number;
+}
+
+/**
+ * Whom this account keeps away, and whether it hides from the searches of others. Nothing here
+ * rejects: a failure is logged, and the answer says that it did not work.
+ */
+export class BlocksService {
+  private static readonly instance = new BlocksService();
+
+  static getInstance(): BlocksService {
+    return BlocksService.instance;
+  }
+
+  async bloquear(userId: string): Promise<boolean> {
+    const answer = await ask('/blocks', {
+      method: 'POST',
+      body: { user_id: userId },
+      refused: 'El servidor no aceptó el bloqueo',
+      failed: 'No se pudo bloquear',
+      read: () => true,
+    });
+    return answer ?? false;
+  }
+
+  async desbloquear(userId: string): Promise<boolean> {
+    const answer = await ask(`/blocks/${encodeURIComponent(userId)}`, {
+      method: 'DELETE',
+      refused: 'El servidor no aceptó el desbloqueo',
+      failed: 'No se pudo desbloquear',
+      read: () => true,
+    });
+    return answer ?? false;
+  }
+
+  losBloqueados(page = 1): Promise<BlockedUsersPage | undefined> {
+    return ask(`/blocks?page=${Math.max(1, page)}`, {
+      refused: 'No se pudo leer la lista',
+      failed: 'No se pudo leer la lista',
+      read: readPage,
+    });
+  }
+
+  /** Nothing when it can't be known. */
+  estoyOculto(): Promise<boolean | undefined> {
+    return ask('/me/privacy', { failed: 'No se pudo leer la privacidad', read: readHidden });
+  }
+
+  /** Answers what holds from now on; nothing when the service did not take it. */
+  ponerOculto(hidden: boolean): Promise<boolean | undefined> {
+    return ask('/me/privacy', {
+      method: 'PATCH',
+      body: { hidden },
+      refused: 'El servidor no aceptó el cambio de privacidad',
+      failed: 'No se pudo cambiar la privacidad',
+      read: readHidden,
+    });
+  }
+}
+
+export const blocksService = BlocksService.getInstance();
+
+interface Question<Value> extends ServiceRequest {
+  /** What the log says of a refusal; nothing when absent. */
+  refused?: string;
+  failed: string;
+  read: (answer: Response) => Value | Promise<Value>;
+}
+
+async function ask<Value>(
+  path: string,
+  { refused, failed, read, ...request }: Question<Value>,
+): Promise<Value | undefined> {
+  try {
+    const answer = await requestService(path, request);
+    if (answer.ok) return await read(answer);
+    if (refused) logger.contacts.warn(`[Blocks] ${refused}: ${answer.status}`);
+  } catch (error) {
+    logger.contacts.error(`[Blocks] ${failed}:`, error);
+  }
+  return undefined;
+}
+
+async function readPage(answer: Response): Promise<BlockedUsersPage> {
+  const { blocked, page, total } = await readFields(answer);
+  const bloqueados = asList(blocked).flatMap(toBlockedUser);
+  return {
+    bloqueados,
+    pagina: typeof page === 'number' ? page : 1,
+    total: typeof total === 'number' ? total : bloqueados.length,
+  };
+}
+
+async function readHidden(answer: Response): Promise<boolean | undefined> {
+  const { hidden } = await readFields(answer);
+  return typeof hidden === 'boolean' ? hidden : undefined;
+}
+
+async function readFields(answer: Response): Promise<Record<string, unknown>> {
+  const body = asRecord(await answer.json());
+  return 'data' in body ? asRecord(body.data) : body;
+}
+
+function toBlockedUser(entry: unknown): BlockedUser[] {
+  const fields = asRecord(entry);
+  const text = (name: string) => (typeof fields[name] === 'string' ? fields[name] : '');
+  const userId = text('user_id') || text('userId');
+  if (!userId) return [];
+  return [
+    {
+      userId,
+      username: text('username') || userId,
+      displayName: text('display_name') || undefined,
+      avatar: resolveAvatarUrl(text('profile_picture_url')),
+      bloqueadoEl: text('blocked_at') || undefined,
+    },
+  ];
+}

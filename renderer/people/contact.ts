@@ -1,0 +1,53 @@
+/** A person's public profile. */
+export interface UserInfo {
+  id: string;
+  username: string;
+  displayName?: string;
+  /** On the service's own host. */
+  avatar?: string;
+  preferredLanguage?: string;
+  isOnline: boolean;
+  lastSeen?: Date;
+  /** Already among the contacts of who asked. */
+  isContact: boolean;
+}
+
+/** One person in a list that the user acts on. */
+export interface Contact {
+  /** Of the entry in the contact list; in all other lists the user's id. */
+  id: string;
+  userId?: string;
+  /** The user's id, in every list. */
+  odooId: string;
+  username: string;
+  displayName?: string;
+  /** On the service's own host. */
+  avatarUrl?: string;
+  preferredLanguage?: string;
+  isOnline: boolean;
+  lastSeen?: Date;
+  /** Only in the contact list. */
+  addedAt?: Date;
+  /** Only in search results. */
+  isContact?: boolean;
+}
+
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+export function contactUserId({ id, userId, odooId }: Partial<Contact>): string | undefined {
+  return userId || odooId || id;
+}
+
+/** Nothing where the service filled in an id for a name that nobody chose. */
+export function visibleUsername(username?: string | null, userId?: string | null) {
+  const name = username?.trim();
+  const isId = name?.toLowerCase() === userId?.trim().toLowerCase();
+  return !name || isId || UUID.test(name) ? undefined : name;
+}
+
+export function userHandle(
+  person: Partial<Record<'username' | 'userId' | 'displayName', string | null>>,
+): string {
+  const username = visibleUsername(person.username, person.userId);
+  return username ? `@${username}` : (person.displayName?.trim() ?? '');
+}

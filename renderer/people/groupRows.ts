@@ -1,0 +1,37 @@
+import type { Flag, GroupMemberRow, GroupRow } from '../../bridge';
+import { asRecord, resolveAvatarUrl } from '../core/net';
+import { readText } from './answers';
+
+/** Reads a group as the service's answers and events describe it. */
+export function toGroupRow(group: unknown): GroupRow {
+  const fields = asRecord(group);
+  const id = readText(fields, 'id', 'group_id');
+  if (!id) throw new Error('The service sent a group without an id');
+  const createdAt = Number(fields.created_at);
+  /** The notices are shown unless somebody switched them off. */
+  const readSwitch = (name: string): Flag => ((fields[name] ?? 1) ? 1 : 0);
+  return {
+    id,
+    name: readText(fields, 'name') ?? '',
+    description: readText(fields, 'description') ?? null,
+    avatar_url: resolveAvatarUrl(fields.avatar_url) ?? null,
+    created_by: readText(fields, 'created_by') ?? '',
+    created_at: createdAt,
+    updated_at: Number(fields.updated_at ?? createdAt),
+    show_member_left: readSwitch('show_member_left'),
+    show_member_removed: readSwitch('show_member_removed'),
+    show_member_added: readSwitch('show_member_added'),
+  };
+}
+
+/** Who has no time of joining has been there since `joinedAt`. */
+export function toMemberRow(member: unknown, groupId: string, joinedAt: number): GroupMemberRow {
+  const fields = asRecord(member);
+  return {
+    group_id: groupId,
+    user_id: readText(fields, 'user_id') ?? '',
+    username: readText(fields, 'username') ?? '',
+    role: fields.role === 'admin' ? 'admin' : 'member',
+    joined_at: Number(fields.joined_at ?? joinedAt),
+  };
+}

@@ -1,0 +1,33 @@
+export { AvatarService, avatarService, type OwnAvatarResult } from './avatarService';
+export { isBlockableConversation, isBlocked } from './blocks';
+export {
+  type BlockedUser,
+  type BlockedUsersPage,
+  BlocksService,
+  blocksService,
+} from './blocksService';
+export {
+  type Contact,
+  contactUserId,
+  type UserInfo,
+  userHandle,
+  visibleUsername,
+} from './contact';
+export { ContactsService, contactsService } from './contactsService';
+export { type ContactsState, ContactsStore } from './contactsStore';
+export type { AvatarResult } from './groupAvatars';
+export {
+  type GroupChanges,
+  type GroupDraft,
+  GroupsService,
+  groupsService,
+} from './groupsService';
+export { type ActiveGroupCall, type GroupsState, GroupsStore, type NewGroup } from './groupsStore';
+export {
+  ImageProcessing,
+  imageProcessing,
+  type ProcessedFile,
+  type ProcessedImage,
+} from './imageProcessing';
+export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
+export { useAvatarImage } from './useAvatarImage';

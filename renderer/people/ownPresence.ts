@@ -1,0 +1,107 @@
+import { callStore } from '../calls';
+import { desktopApi, hasDesktop } from '../core/desktop';
+import { isWindowActive } from '../core/helpers';
+import { addListeners, type CallEvents, callSocketService } from '../core/sockets';
+
+/** Looking at something else for a moment is not going away. */
+export const PRESENCE_AWAY_DELAY_MS = 30_000;
+
+/** What this window says of its person. */
+export interface PresenceAnnouncement {
+  isOnline: boolean;
+  /** The main window is in front. */
+  active: boolean;
+}
+
+/** Keeps the service told whether the person is there, until the answer is called. */
+export function announcePresence(): () => void {
+  let isHidden = false;
+  let lastAnnounced: PresenceAnnouncement | null = null;
+  let awayTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const announce = (delante: boolean) => {
+    const enLlamada = callStore.getState().callState !== 'idle';
+    const next = presenceFor({ escondida: isHidden, delante, enLlamada });
+    if (!presenceChanged(lastAnnounced, next)) return;
+    lastAnnounced = next;
+    callSocketService.anunciarLaPresencia(next);
+  };
+  const announceAgain = () => {
+    lastAnnounced = null;
+    announce(isWindowActive());
+  };
+  const setInFront = (isInFront: boolean) => {
+    clearTimeout(awayTimer);
+    if (isInFront) announce(true);
+    else awayTimer = setTimeout(announce, PRESENCE_AWAY_DELAY_MS, false);
+  };
+  const followFront = (isInFront: boolean) => {
+    setInFront(isInFront);
+    if (isInFront) callSocketService.requestOnlineUsers();
+  };
+  const setHidden = (hidden: boolean) => {
+    isHidden = hidden;
+    if (!callSocketService.isConnected()) return;
+    if (hidden) {
+      clearTimeout(awayTimer);
+      announce(false);
+    } else {
+      setInFront(isWindowActive());
+      callSocketService.requestOnlineUsers();
+    }
+  };
+  const whenConnected =
+    <Args extends unknown[]>(act: (...args: Args) => void) =>
+    (...args: Args) => {
+      if (callSocketService.isConnected()) act(...args);
+    };
+
+  const pageEvents = new AbortController();
+  const followPage = whenConnected(() => followFront(isWindowActive()));
+  const { signal } = pageEvents;
+  document.addEventListener('visibilitychange', followPage, { signal });
+  window.addEventListener('focus', followPage, { signal });
+  window.addEventListener('blur', followPage, { signal });
+
+  const removers = [
+    addListeners<CallEvents>(callSocketService, {
+      connect() {
+        callSocketService.requestOnlineUsers();
+        announceAgain();
+      },
+    }),
+    () => pageEvents.abort(),
+    () => clearTimeout(awayTimer),
+  ];
+  if (hasDesktop()) {
+    removers.push(
+      desktopApi.onPresenciaEscondida(setHidden),
+      desktopApi.onPresenciaDelante(whenConnected(followFront)),
+      // Such a window speaks for the person, too, and says goodbye when it goes.
+      desktopApi.callWindow.onCallWindowClosed(whenConnected(announceAgain)),
+      desktopApi.meetingWindow.onWindowClosed(whenConnected(announceAgain)),
+    );
+  }
+  if (callSocketService.isConnected()) callSocketService.requestOnlineUsers();
+  return () => {
+    for (const remove of removers) remove();
+  };
+}
+
+export function presenceFor(window: {
+  escondida: boolean;
+  delante: boolean;
+  enLlamada: boolean;
+}): PresenceAnnouncement {
+  const { escondida, delante, enLlamada } = window;
+  // Somebody who talks is there, whatever became of the window.
+  if (escondida && !enLlamada) return { isOnline: false, active: false };
+  return { isOnline: true, active: delante };
+}
+
+export function presenceChanged(
+  last: PresenceAnnouncement | null,
+  next: PresenceAnnouncement,
+): boolean {
+  return last?.isOnline !== next.isOnline || last.active !== next.active;
+}
