@@ -29,5 +29,24 @@ export type UploadResult =
       metadata?: Record<string, unknown> | null;
       expires_at?: MessageRow['expires_at'];
     }
-  /** The text is for the person. */
-  | { success: false; error: string; errorCode?: string };
+  | UploadRefusal;
+
+export interface UploadRefusal {
+  success: false;
+  /** For the person. */
+  error: string;
+  errorCode?: string;
+}
+
+export type LocalFileResult =
+  { success: true; localPath: string } | { success: false; error: string };
+
+/** Null when the page has no way to the bytes. */
+export async function contentOf({ file, uri }: PickedFile): Promise<Blob | null> {
+  if (file) return file;
+  return uri.startsWith('blob:') ? (await fetch(uri)).blob() : null;
+}
+
+export function revokeBlobUrl(address: string): void {
+  if (address.startsWith('blob:')) URL.revokeObjectURL(address);
+}

@@ -1,0 +1,121 @@
+import type { FileStatus } from '../../../bridge';
+import { API_FILES_DOWNLOAD, API_URL } from '../../core/constants';
+import { desktopApi } from '../../core/desktop';
+import { logger } from '../../core/log';
+import { authHeader, resolveMediaUrl, timedFetch } from '../../core/net';
+import { currentAccountId } from '../../core/session';
+import { MessagesDatabase, watchAccount } from '../../store';
+import type { FileProgress, LocalFileResult } from './pickedFile';
+import { readChunkWithTimeout } from './stalls';
+
+const CHUNK_TIMEOUT_MS = 60_000;
+
+interface Download {
+  messageId: string;
+  fileId: string;
+  fileName: string;
+  onProgress?: (progress: FileProgress) => void;
+  groupId?: string | null;
+  /** As the message tells it; without one, the service finds the file by its id. */
+  fileUrl?: string | null;
+}
+
+const running = new Map<string, Promise<LocalFileResult>>();
+
+/** Fetches a file of a message, once for all who ask at the same time. */
+export function downloadFile(
+  messageId: string,
+  fileId: string,
+  fileName: string,
+  onProgress?: (progress: FileProgress) => void,
+  groupId?: string | null,
+  fileUrl?: string | null,
+): Promise<LocalFileResult> {
+  // What one account fetches is saved in its own folder.
+  const key = `${currentAccountId()} ${fileId}`;
+  const same = running.get(key);
+  if (same) {
+    logger.messaging.log('📥 [FileService] Descarga ya en progreso para:', fileId);
+    return same;
+  }
+  const run = download({ messageId, fileId, fileName, onProgress, groupId, fileUrl }).finally(() =>
+    running.delete(key),
+  );
+  running.set(key, run);
+  return run;
+}
+
+async function download(file: Download): Promise<LocalFileResult> {
+  const { messageId, fileId, fileName } = file;
+  logger.messaging.log('📥 [FileService] Descargando archivo:', fileId);
+  const database = MessagesDatabase.getInstance();
+  const cuenta = currentAccountId();
+  const isSameAccount = watchAccount();
+  // The next account may hold the same message, with a file of its own.
+  const setStatus = async (status: FileStatus) => {
+    if (isSameAccount()) await database.updateFileStatus(messageId, status);
+  };
+  try {
+    await setStatus('downloading');
+    const content = await fetchContent(file, async (percentage) => {
+      if (isSameAccount()) await database.updateFileDownloadProgress(messageId, percentage);
+    });
+    if (!desktopApi.saveMediaFile) {
+      logger.messaging.warn('⚠️ [FileService] Sin escritorio: dirección temporal del archivo');
+      return { success: true, localPath: URL.createObjectURL(content) };
+    }
+    const saved = await desktopApi.saveMediaFile({
+      buffer: new Uint8Array(await content.arrayBuffer()),
+      fileId,
+      fileName,
+      mimeType: content.type,
+      cuenta,
+    });
+    if (!saved.success || !saved.filePath) {
+      throw new Error((!saved.success && saved.error) || 'Error guardando archivo');
+    }
+    logger.messaging.log('✅ [FileService] Archivo guardado en disco:', saved.filePath);
+    if (isSameAccount()) await database.updateFileLocalPath(messageId, saved.filePath);
+    return { success: true, localPath: saved.filePath };
+  } catch (error) {
+    logger.messaging.error('❌ [FileService] Error descargando archivo:', error);
+    await setStatus('failed');
+    return { success: false, error: 'Error descargando archivo' };
+  }
+}
+
+async function fetchContent(
+  { onProgress, ...file }: Download,
+  storeProgress: (percentage: number) => Promise<void>,
+): Promise<Blob> {
+  const answer = await timedFetch(addressOf(file), { headers: await authHeader() });
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  const total = Number(answer.headers.get('content-length')) || 0;
+  const type = answer.headers.get('content-type') || 'application/octet-stream';
+  if (!answer.body) return new Blob([], { type });
+  const reader = answer.body.getReader();
+  const chunks: Uint8Array<ArrayBuffer>[] = [];
+  let loaded = 0;
+  for (;;) {
+    const { done, value } = await readChunkWithTimeout(reader, CHUNK_TIMEOUT_MS);
+    if (done) return new Blob(chunks, { type });
+    chunks.push(value);
+    loaded += value.length;
+    if (!onProgress || !total) continue;
+    const percentage = Math.round((loaded / total) * 100);
+    await storeProgress(percentage);
+    onProgress({ loaded, total, percentage });
+  }
+}
+
+/** The session's token goes along, so it must be the service's own. */
+function addressOf({ fileId, groupId, fileUrl }: Download): string {
+  if (fileUrl) {
+    const address = resolveMediaUrl(fileUrl);
+    if (address) return address;
+    logger.messaging.error('❌ [FileService] The URL in the message is not ours:', fileUrl);
+    throw new Error('The address of the file is not on the service');
+  }
+  const address = `${API_URL}${API_FILES_DOWNLOAD}/${encodeURIComponent(fileId)}`;
+  return groupId ? `${address}?group_id=${encodeURIComponent(groupId)}` : address;
+}

@@ -1,0 +1,135 @@
+import i18next, { type ParseKeys } from 'i18next';
+import { API_FILES_UPLOAD, API_URL } from '../../core/constants';
+import { logger } from '../../core/log';
+import { asRecord, authHeader, safeJsonParse } from '../../core/net';
+import { validateFileSize } from './fileKinds';
+import {
+  contentOf,
+  type FileProgress,
+  type PickedFile,
+  type UploadRefusal,
+  type UploadResult,
+} from './pickedFile';
+import { createStallWatchdog } from './stalls';
+
+const STALLED_AFTER_MS = 45_000;
+const DEFAULT_WAIT_SECONDS = 60;
+
+type ProgressListener = (progress: FileProgress) => void;
+type Upload = Extract<UploadResult, { success: true }>;
+
+/** Hands a file to the service, for one person or for a group. Never rejects. */
+export async function uploadFile(
+  file: PickedFile,
+  messageType: string,
+  receiverId: string,
+  onProgress?: ProgressListener,
+  groupId?: string,
+): Promise<UploadResult> {
+  logger.messaging.log('📤 [FileService] Subiendo archivo:', file.name);
+  // Pictures have been made smaller by then.
+  const refusal = messageType === 'image' ? null : validateFileSize(file, messageType);
+  if (refusal) return refusal;
+  try {
+    const content = await contentOf(file);
+    if (!content) throw new Error('The content of the file is out of reach');
+    const form = new FormData();
+    form.append('file', content, file.name);
+    form.append('message_type', messageType);
+    if (groupId) form.append('group_id', groupId);
+    else form.append('receiver_id', receiverId);
+    return await send(form, await authHeader(), onProgress);
+  } catch (error) {
+    logger.messaging.error('❌ [FileService] Error inesperado al subir archivo:', error);
+    return { success: false, error: 'Error inesperado al subir archivo' };
+  }
+}
+
+/** Only this kind of request tells how far an upload has come. */
+function send(
+  form: FormData,
+  headers: Record<string, string>,
+  onProgress: ProgressListener | undefined,
+): Promise<UploadResult> {
+  return new Promise((resolve) => {
+    const request = new XMLHttpRequest();
+    const finish = (result: UploadResult) => {
+      watchdog.parar();
+      resolve(result);
+    };
+    const watchdog = createStallWatchdog(STALLED_AFTER_MS, () => {
+      logger.messaging.error('❌ [FileService] Subida sin progreso 45s, abortando');
+      finish(connectionFailure('TIMEOUT'));
+      request.abort();
+    });
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      watchdog.rearmar();
+      if (!lengthComputable) return;
+      onProgress?.({ loaded, total, percentage: Math.round((loaded / total) * 100) });
+    };
+    request.onload = () => finish(readAnswer(request));
+    request.onerror = () => finish(connectionFailure('NETWORK_ERROR'));
+    request.open('POST', API_URL + API_FILES_UPLOAD);
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+    watchdog.rearmar();
+    request.send(form);
+  });
+}
+
+function readAnswer(request: XMLHttpRequest): UploadResult {
+  const { status, statusText, responseText } = request;
+  const body = safeJsonParse(responseText);
+  if (status >= 200 && status < 300) {
+    if (body) return readUpload(asRecord(body));
+    logger.messaging.error('❌ [FileService] El servidor contestó 2xx con algo que no es JSON');
+    return connectionFailure('RESPUESTA_ILEGIBLE');
+  }
+  const refusal = body
+    ? readRefusal(asRecord(body), request.getResponseHeader('Retry-After'))
+    : refused(`Error ${status}: ${statusText || 'Error del servidor'}`, 'UPLOAD_ERROR');
+  logger.messaging.error('❌ [FileService] Subida rechazada:', status, refusal);
+  return refusal;
+}
+
+function readUpload(body: Record<string, unknown>): UploadResult {
+  const { file_id, file_url, thumbnail_url, metadata, expires_at } = body as unknown as Upload;
+  return {
+    success: true,
+    file_id,
+    file_url,
+    thumbnail_url: thumbnail_url || null,
+    metadata,
+    expires_at,
+  };
+}
+
+function readRefusal(body: Record<string, unknown>, retryAfter: string | null): UploadRefusal {
+  const { error, message, retry_after } = body;
+  const errorCode = typeof error === 'string' && error ? error : 'UPLOAD_ERROR';
+  const waitSeconds = Number(retry_after) || Number(retryAfter) || undefined;
+  const words = typeof message === 'string' ? message : undefined;
+  return refused(uploadErrorText(errorCode, words, waitSeconds), errorCode);
+}
+
+function connectionFailure(errorCode: string): UploadRefusal {
+  return refused(i18next.t('files.uploadErrors.connection'), errorCode);
+}
+
+function refused(error: string, errorCode: string): UploadRefusal {
+  return { success: false, error, errorCode };
+}
+
+/** What a refusal says to the person. Of some, the service knows more than a fixed text can tell. */
+export function uploadErrorText(
+  code: string,
+  serverMessage?: string,
+  waitSeconds?: number,
+): string {
+  if (serverMessage && ['FILE_TOO_LARGE', 'INVALID_FILE'].includes(code)) return serverMessage;
+  const name = code.toLowerCase().replace(/_([a-z])/g, (_match, letter) => letter.toUpperCase());
+  const key = `files.uploadErrors.${name}`;
+  if (i18next.exists(key)) {
+    return i18next.t(key as ParseKeys, { seconds: waitSeconds ?? DEFAULT_WAIT_SECONDS });
+  }
+  return serverMessage || i18next.t('files.uploadErrors.unknown');
+}
