@@ -1,6 +1,6 @@
 import type { FileStatus } from '../../../bridge';
 import { API_FILES_DOWNLOAD, API_URL } from '../../core/constants';
-import { desktopApi } from '../../core/desktop';
+import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { authHeader, resolveMediaUrl, timedFetch } from '../../core/net';
 import { currentAccountId } from '../../core/session';
@@ -60,7 +60,7 @@ async function download(file: Download): Promise<LocalFileResult> {
     const content = await fetchContent(file, async (percentage) => {
       if (isSameAccount()) await database.updateFileDownloadProgress(messageId, percentage);
     });
-    if (!desktopApi.saveMediaFile) {
+    if (!hasDesktop()) {
       logger.messaging.warn('⚠️ [FileService] Sin escritorio: dirección temporal del archivo');
       return { success: true, localPath: URL.createObjectURL(content) };
     }

@@ -1,12 +1,12 @@
 import i18next from 'i18next';
-import { desktopApi } from '../../core/desktop';
+import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { currentAccountId } from '../../core/session';
 import { contentOf, type LocalFileResult, type PickedFile } from './pickedFile';
 
 /** Keeps what was sent, so that it opens without a download. Never rejects. */
 export async function saveLocalCopy(file: PickedFile, fileId: string): Promise<LocalFileResult> {
-  if (!desktopApi.saveMediaFile) {
+  if (!hasDesktop()) {
     logger.messaging.warn('⚠️ [FileService] saveMediaFile no disponible');
     return { success: false, error: 'API no disponible' };
   }

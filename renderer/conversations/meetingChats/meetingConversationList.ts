@@ -1,0 +1,216 @@
+import type { MeetingRole, MeetingStatus } from '../../core/net';
+import { storage } from '../../core/storage';
+import type { MeetingRecord } from '../../meetings';
+import type { ConversationSummary } from '../messagesStore';
+
+const KEY_START = 'kolo_meeting_convos_';
+
+/** The chat of a meeting, as the conversation list shows it. Its messages are not kept here. */
+export interface MeetingConversationEntry {
+  /** The meeting's id. */
+  id: string;
+  /** "meeting_" and the meeting's id, unless the service says otherwise. */
+  conversationId: string;
+  title: string;
+  status: MeetingStatus;
+  myRole: MeetingRole;
+  /** In milliseconds, like all times here; 0 when unknown. */
+  startsAt: number;
+  endsAt: number;
+  lastMessageId: string | null;
+  lastMessagePreview: string | null;
+  lastMessageTime: number | null;
+  lastMessageSenderId: string | null;
+  /** Of others, not read yet. */
+  unreadCount: number;
+  updatedAt: number;
+  createdAt: number;
+  /** The person took the chat off the list when its newest message had this time. */
+  deletedUpTo?: number | null;
+}
+
+export interface MeetingMessage {
+  meetingId: string;
+  id: string;
+  preview: string;
+  senderId: string;
+  sentAt: number;
+}
+
+type UserId = string | null | undefined;
+
+/**
+ * The list lies in the page's storage, a key for each account, where all windows find it. Each
+ * operation reads it, changes it and writes it whole, without a wait in between.
+ */
+export function readMeetingConversations(userId: UserId): MeetingConversationEntry[] {
+  const entries = userId && storage.getObject<unknown>(KEY_START + userId);
+  return Array.isArray(entries) ? entries : [];
+}
+
+function writeMeetingConversations(userId: UserId, entries: MeetingConversationEntry[]): void {
+  if (userId) storage.setObject(KEY_START + userId, entries);
+}
+
+export function isMeetingConversationsKey(key: string | null): boolean {
+  return key?.startsWith(KEY_START) ?? false;
+}
+
+/** Also chats that the person took off the list come back. */
+export function replaceMeetingConversations(
+  userId: UserId,
+  entries: MeetingConversationEntry[],
+): void {
+  writeMeetingConversations(userId, entries);
+}
+
+/** What the person took off the list stays off. */
+export function mergeMeetingConversations(
+  userId: UserId,
+  entries: MeetingConversationEntry[],
+): void {
+  const merged = new Map(readMeetingConversations(userId).map((entry) => [entry.id, entry]));
+  for (const entry of entries) {
+    const deletedUpTo = merged.get(entry.id)?.deletedUpTo ?? entry.deletedUpTo;
+    merged.set(entry.id, { ...entry, deletedUpTo });
+  }
+  writeMeetingConversations(userId, [...merged.values()]);
+}
+
+export function removeMeetingConversations(userId: UserId, meetingIds: string[]): void {
+  const entries = readMeetingConversations(userId);
+  const kept = entries.filter(({ id }) => !meetingIds.includes(id));
+  if (kept.length < entries.length) writeMeetingConversations(userId, kept);
+}
+
+/** For a meeting that the person has just created. */
+export function addOrganizerMeetingConversation(
+  userId: UserId,
+  meeting: Pick<MeetingRecord, 'id' | 'title' | 'status' | 'startsAt' | 'endsAt'>,
+  time = Date.now(),
+): void {
+  const { id, title, status, startsAt, endsAt } = meeting;
+  if (!id) return;
+  mergeMeetingConversations(userId, [
+    {
+      id,
+      conversationId: `meeting_${id}`,
+      title: title || '',
+      status,
+      myRole: 'organizer',
+      startsAt,
+      endsAt,
+      lastMessageId: null,
+      lastMessagePreview: null,
+      lastMessageTime: null,
+      lastMessageSenderId: null,
+      unreadCount: 0,
+      updatedAt: time,
+      createdAt: time,
+    },
+  ]);
+}
+
+/** Like the next ones, answers whether anything changed. */
+export function setMeetingConversationStatus(
+  userId: UserId,
+  meetingId: string,
+  status: MeetingStatus,
+): boolean {
+  return changeEntry(userId, meetingId, (entry) => entry.status !== status && { status });
+}
+
+export function markMeetingConversationRead(userId: UserId, meetingId: string): boolean {
+  return changeEntry(userId, meetingId, (entry) => entry.unreadCount !== 0 && { unreadCount: 0 });
+}
+
+/** Takes the chat off the list, until somebody writes there again. */
+export function clearMeetingConversation(userId: UserId, meetingId: string): boolean {
+  return changeEntry(userId, meetingId, ({ lastMessageTime }) => ({
+    deletedUpTo: lastMessageTime ?? 0,
+    unreadCount: 0,
+  }));
+}
+
+/** A message alone makes no entry: only who takes part in the meeting has one. */
+export function applyMeetingChatMessage(
+  userId: UserId,
+  message: MeetingMessage & { isMine: boolean },
+): boolean {
+  return changeEntry(userId, message.meetingId, (entry) => {
+    // The service may deliver it again.
+    const isCounted = message.isMine || entry.lastMessageId === message.id;
+    return {
+      ...asLastMessage(message, entry),
+      unreadCount: entry.unreadCount + (isCounted ? 0 : 1),
+    };
+  });
+}
+
+/** Newest messages, of which the unread ones are counted elsewhere. */
+export function applyLatestMeetingMessages(userId: UserId, messages: MeetingMessage[]): boolean {
+  const changes = messages.map((message) =>
+    changeEntry(userId, message.meetingId, (entry) => {
+      const isNews =
+        (entry.lastMessageTime ?? 0) <= message.sentAt && entry.lastMessageId !== message.id;
+      return isNews && asLastMessage(message, entry);
+    }),
+  );
+  return changes.includes(true);
+}
+
+export function meetingChatListRows(userId: UserId): ConversationSummary[] {
+  return readMeetingConversations(userId)
+    .filter(isMeetingConversationVisible)
+    .map((entry) => ({
+      id: entry.conversationId,
+      user_id: entry.id,
+      username: entry.title,
+      last_message: entry.lastMessagePreview,
+      last_message_time: entry.lastMessageTime ?? entry.updatedAt,
+      unread_count: entry.unreadCount,
+      last_message_is_local: 0,
+      last_message_delivered: 0,
+      last_message_read: 0,
+      isOnline: false,
+      is_meeting: true,
+      meeting_id: entry.id,
+      meeting_status: entry.status,
+    }));
+}
+
+/** Of a meeting that is over, only a chat with something to read is worth a place. */
+export function isMeetingConversationVisible(entry: MeetingConversationEntry): boolean {
+  const { deletedUpTo, lastMessageTime, status } = entry;
+  const isDeleted = deletedUpTo != null && (lastMessageTime ?? 0) <= deletedUpTo;
+  if (isDeleted) return false;
+  if (status !== 'ended' && status !== 'cancelled') return true;
+  return Boolean(entry.lastMessageId || entry.lastMessagePreview || entry.unreadCount);
+}
+
+function changeEntry(
+  userId: UserId,
+  meetingId: string,
+  change: (entry: MeetingConversationEntry) => Partial<MeetingConversationEntry> | false,
+): boolean {
+  const entries = readMeetingConversations(userId);
+  const index = entries.findIndex(({ id }) => id === meetingId);
+  const entry = entries[index];
+  const changes = entry && change(entry);
+  if (!changes) return false;
+  writeMeetingConversations(userId, entries.with(index, { ...entry, ...changes }));
+  return true;
+}
+
+function asLastMessage(
+  { id, preview, sentAt, senderId }: MeetingMessage,
+  { updatedAt }: MeetingConversationEntry,
+): Partial<MeetingConversationEntry> {
+  return {
+    lastMessageId: id,
+    lastMessagePreview: preview,
+    lastMessageTime: sentAt,
+    lastMessageSenderId: senderId,
+    updatedAt: sentAt || updatedAt,
+  };
+}
