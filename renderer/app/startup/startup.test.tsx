@@ -5,6 +5,7 @@ import { noticeStore } from '../../core/notices';
 import { AuthStore, type UserRecord } from '../../core/session';
 import { callSocketService } from '../../core/sockets';
 import { render } from '../../core/testing';
+import { ContactsStore, GroupsStore } from '../../people';
 import { openAccountDatabase } from '../../store';
 import { STARTUP_DONE_EVENT, startupDone } from '../startupDone';
 import { useMainWindowStartup, useSessionEvents } from './index';
@@ -31,6 +32,8 @@ beforeEach(() => {
   vi.spyOn(syncService, 'init').mockResolvedValue();
   vi.spyOn(syncService, 'sync').mockResolvedValue(true);
   vi.spyOn(useMessagesStore.getState(), 'init').mockResolvedValue();
+  vi.spyOn(GroupsStore.getState(), 'init').mockResolvedValue();
+  vi.spyOn(ContactsStore.getState(), 'recargarBloqueados').mockResolvedValue();
   vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
   vi.spyOn(useMessagesStore.getState(), 'setupSocketListeners').mockReturnValue(removeListeners);
   vi.mocked(openAccountDatabase).mockResolvedValue('abierta');
