@@ -1,15 +1,49 @@
-export type { FileProgress, PickedFile, UploadResult } from './files';
-export { directConversationId, type IncomingChatMessage } from './messages';
+export {
+  FILE_SIZE_LIMITS,
+  type FileProgress,
+  fileService,
+  maxFilesPerPick,
+  type PickedFile,
+  type UploadResult,
+  uploadErrorText,
+  validateFileSize,
+} from './files';
+export {
+  getAutoTranslateTarget,
+  isFailedTranslation,
+  languageDetection,
+  pickTranslation,
+  retryWhileEngineBusy,
+  setPreferredLanguageGetter,
+  translationService,
+} from './languages';
+export {
+  addOrganizerMeetingConversation,
+  clearMeetingConversation,
+  isMeetingConversationsKey,
+  type MeetingConversationEntry,
+  markMeetingConversationRead,
+  readMeetingConversations,
+  setMeetingConversationStatus,
+} from './meetingChats';
+export {
+  currentUserHelper,
+  directConversationId,
+  formatMessageTime,
+  linkPreviewService,
+  messagesService,
+  parseStoredLinkPreview,
+  sanitizeLinkPreview,
+} from './messages';
 export {
   type ConversationSummary,
+  clearFirstLoadFailed,
   type FileToSend,
   type MessagesState,
+  markFirstLoadFailed,
   type TextToSend,
   useMessagesStore,
 } from './messagesStore';
-
-/** Begins the local-storage key of an account's meeting chat list. */
-export const MEETING_CONVERSATIONS_KEY = 'kolo_meeting_convos_';
 
 export const syncService = {
   async init(_ownerId: string | null) {},
@@ -17,16 +51,6 @@ export const syncService = {
   sync: async (_resources: string[], _options: { messagesLimit: number }) => true,
   olvidarLaSesion() {},
 };
-
-export const currentUserHelper = { reset() {} };
-export const linkPreviewService = { clearCache() {} };
-
-/** Translations of what arrives go into the language that this answers. */
-export function setPreferredLanguageGetter(_getter: () => string | undefined): void {}
-
-/** The list is empty because nothing could be fetched, and may say so. */
-export function markFirstLoadFailed(): void {}
-export function clearFirstLoadFailed(): void {}
 
 /** Where an account keeps how far it has synchronised. */
 export function syncKeyNames(ownerId: string | null) {

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { MEETING_CONVERSATIONS_KEY, useMessagesStore } from '../../conversations';
+import { isMeetingConversationsKey, useMessagesStore } from '../../conversations';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { listen } from '../listen';
 
@@ -16,7 +16,7 @@ export function useBadge(): void {
 export function useConversationListStorageSync(): void {
   useEffect(() => {
     const reload = ({ key }: StorageEvent) => {
-      if (!key?.startsWith(MEETING_CONVERSATIONS_KEY)) return;
+      if (!isMeetingConversationsKey(key)) return;
       void useMessagesStore.getState().loadConversations();
     };
     return listen(window, 'storage', reload);

@@ -1,2 +1,15 @@
 export { directConversationId } from './conversationIds';
-export type { IncomingChatMessage } from './incomingMessage';
+export { currentUserHelper } from './currentUser';
+export { getGroupConversations } from './groupConversations';
+export {
+  directPeer,
+  type IncomingChatMessage,
+  isGroupMessage,
+  isMeetingMessage,
+  readIncomingMessage,
+} from './incomingMessage';
+export { parseStoredLinkPreview, sanitizeLinkPreview } from './linkPreview';
+export { linkPreviewService } from './linkPreviewService';
+export { messagesService } from './messagesService';
+export { formatMessageTime } from './messageTimes';
+export { acknowledge } from './receiver';

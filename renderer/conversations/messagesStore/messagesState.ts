@@ -85,3 +85,21 @@ export type FileToSend = [
   onProgress?: (progress: FileProgress) => void,
   preparationBubbleId?: string | null,
 ];
+
+export const EMPTY: MessagesData = {
+  conversations: [],
+  currentConversation: null,
+  messages: [],
+  isLoading: false,
+  isLoadingMore: false,
+  error: null,
+  laPrimeraCargaFallo: false,
+  hasMoreMessages: true,
+  isInitialized: false,
+};
+
+/** What a part of the store is made from. */
+export type GetState = () => MessagesState;
+export type SetState = (
+  change: Partial<MessagesState> | ((state: MessagesState) => Partial<MessagesState>),
+) => void;

@@ -1,0 +1,106 @@
+import i18next from 'i18next';
+import type { MessageRow } from '../../../bridge';
+import { API_HOST, API_HTTP } from '../../core/constants';
+import { logger } from '../../core/log';
+import { timedFetch } from '../../core/net';
+import { getAuthToken } from '../../core/session';
+import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { MessagesDatabase } from '../../store';
+import { currentUserHelper } from './currentUser';
+import { readEditedLinkPreview } from './linkPreview';
+import { linkPreviewService } from './linkPreviewService';
+import { inTurn } from './messageTurns';
+
+const DELETABLE_FOR_MS = 60 * 60_000;
+
+const database = MessagesDatabase.getInstance();
+
+/** Answers whether the message says the new text now. */
+export async function editMessage(id: string, text: string): Promise<boolean> {
+  const token = getAuthToken();
+  if (!token) {
+    logger.messaging.error('[MessageEditor] No se encontró token de autenticación');
+    return false;
+  }
+  try {
+    const address = `${API_HTTP}${API_HOST}/api/messages/${encodeURIComponent(id)}`;
+    const answer = await timedFetch(address, {
+      method: 'PATCH',
+      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ content: text }),
+    });
+    if (!answer.ok) {
+      const refusal = await answer.json().catch(() => ({}));
+      logger.messaging.error('[MessageEditor] Error editando mensaje:', refusal);
+      return false;
+    }
+    await database.updateMessage(id, { text, edited_at: Date.now() });
+    await renewLinkPreview(id, text);
+    return true;
+  } catch (error) {
+    logger.messaging.error('[MessageEditor] Error en editMessage:', error);
+    return false;
+  }
+}
+
+async function renewLinkPreview(id: string, text: string): Promise<void> {
+  try {
+    const url = linkPreviewService.extractFirstUrl(text);
+    const preview = url && (await linkPreviewService.fetchPreview(url));
+    await database.updateMessage(id, { link_preview: preview ? JSON.stringify(preview) : null });
+  } catch (error) {
+    logger.messaging.warn('[MessageEditor] No se pudo rehacer la vista previa al editar:', error);
+  }
+}
+
+/** Somebody corrected their message. Answers what changed in its row. */
+export function handleMessageEdited(
+  id: string,
+  edit: MessagingEvents['message_edited'],
+): Promise<Partial<MessageRow>> {
+  return inTurn(id, async () => {
+    const { new_text: text, edited_at } = edit;
+    const changes = {
+      ...(typeof text === 'string' && { text }),
+      edited_at: typeof edited_at === 'number' ? edited_at : Date.now(),
+      ...('link_preview' in edit && { link_preview: readEditedLinkPreview(edit.link_preview) }),
+    };
+    await database.updateMessage(id, changes);
+    return changes;
+  });
+}
+
+export async function deleteMessageForMe(id: string): Promise<void> {
+  logger.messaging.log('Borrando mensaje para mí (soft delete):', id);
+  await database.markMessageAsDeleted(id);
+}
+
+/** The refusal's text is for the person. */
+export async function deleteMessageForEveryone(
+  id: string,
+): Promise<{ success: boolean; error?: string }> {
+  logger.messaging.log('Intentando borrar mensaje para todos:', id);
+  const myId = currentUserHelper.getCurrentUserId();
+  const message = await database.getMessage(id);
+  if (!message) return { success: false, error: 'Mensaje no encontrado' };
+  if (message.sender_id !== myId) {
+    return { success: false, error: 'Solo puedes borrar tus propios mensajes' };
+  }
+  if (Date.now() - message.sent_at > DELETABLE_FOR_MS) {
+    return { success: false, error: i18next.t('chat.errors.deleteTooOld') };
+  }
+  messagingSocketService.sendDeleteMessage({
+    message_id: id,
+    deleter_id: myId,
+    receiver_id: message.receiver_id || undefined,
+    group_id: message.group_id || undefined,
+  });
+  await database.markMessageAsDeleted(id);
+  return { success: true };
+}
+
+/** Somebody took their message back, maybe before it came. */
+export async function handleMessageDeleted(id: string): Promise<void> {
+  logger.messaging.log('Mensaje borrado por otro usuario:', id);
+  await database.marcarBorradoAunqueNoEste(id);
+}

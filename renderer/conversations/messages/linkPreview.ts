@@ -1,0 +1,46 @@
+import type { LinkPreview } from '../../../bridge';
+import { asRecord, safeJsonParse } from '../../core/net';
+
+/** A preview as it travels: its picture is a file that the sender uploaded. */
+export type SentLinkPreview = Omit<LinkPreview, 'image' | 'domain'> & {
+  domain?: string;
+  thumbnail_file_id?: string;
+};
+
+const SENT_FIELDS = ['title', 'description', 'domain', 'thumbnail_file_id'];
+
+/**
+ * A preview that somebody else sent, or nothing where it has nothing to show. Never with the address
+ * of a picture, which would tell its host who reads the message.
+ */
+export function sanitizeLinkPreview(value: unknown): SentLinkPreview | null {
+  const preview = pickTexts(value, SENT_FIELDS);
+  if (!preview) return null;
+  const { title, description, thumbnail_file_id } = preview as SentLinkPreview;
+  return title || description || thumbnail_file_id ? (preview as SentLinkPreview) : null;
+}
+
+/**
+ * The preview of a corrected text as a message keeps it. It comes as an object or as JSON text. A
+ * picture's address is left in: it only shows when it is one of the service's own.
+ */
+export function readEditedLinkPreview(value: unknown): string | null {
+  const preview = pickTexts(typeof value === 'string' ? safeJsonParse(value) : value, [
+    ...SENT_FIELDS,
+    'image',
+  ]);
+  return preview && JSON.stringify(preview);
+}
+
+/** What a message keeps of its own preview. */
+export function parseStoredLinkPreview(text: string | null | undefined): LinkPreview | null {
+  const preview = asRecord(safeJsonParse(text ?? ''));
+  return typeof preview.url === 'string' ? (preview as unknown as LinkPreview) : null;
+}
+
+function pickTexts(value: unknown, names: string[]): Record<string, string> | null {
+  const fields = asRecord(value);
+  if (typeof fields.url !== 'string' || !fields.url) return null;
+  const texts = ['url', ...names].filter((name) => typeof fields[name] === 'string');
+  return Object.fromEntries(texts.map((name) => [name, fields[name] as string]));
+}

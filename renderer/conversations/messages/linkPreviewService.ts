@@ -1,0 +1,47 @@
+import type { LinkPreview } from '../../../bridge';
+import { desktopApi, hasDesktop } from '../../core/desktop';
+
+const URLS = /https?:\/\/\S+/g;
+
+/** What the window knows of the pages behind links. */
+export class LinkPreviewService {
+  private readonly cache = new Map<string, LinkPreview>();
+
+  extractUrls(text: string): string[] {
+    return text.match(URLS) ?? [];
+  }
+
+  extractFirstUrl(text: string): string | null {
+    return this.extractUrls(text)[0] ?? null;
+  }
+
+  /** Empty for what is no address. */
+  extractDomain(url: string): string {
+    return URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '';
+  }
+
+  /** Never rejects: of a page that can't be read, the address is known at least. */
+  async fetchPreview(url: string): Promise<LinkPreview> {
+    const known = this.cache.get(url);
+    if (known) return known;
+    const address = { url, domain: this.extractDomain(url) };
+    if (!hasDesktop()) {
+      console.warn('[LinkPreview] Sin escritorio no hay vistas previas');
+      return address;
+    }
+    try {
+      const answer = await desktopApi.fetchLinkPreview(url);
+      const preview = answer.success && answer.data ? answer.data : address;
+      this.cache.set(url, preview);
+      return preview;
+    } catch {
+      return address;
+    }
+  }
+
+  clearCache(): void {
+    this.cache.clear();
+  }
+}
+
+export const linkPreviewService = new LinkPreviewService();

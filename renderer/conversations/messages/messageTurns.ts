@@ -1,0 +1,23 @@
+import { watchAccount } from '../../store';
+
+const lastTurns = new Map<string, Promise<unknown>>();
+
+/**
+ * What happens to one message happens one after the other. A correction may come while the text that
+ * it corrects is still being translated, and would find nothing to correct. Nothing happens any more
+ * once another person is signed in, who may know the same message.
+ */
+export function inTurn<Value>(messageId: string, work: () => Promise<Value>): Promise<Value> {
+  const isSameAccount = watchAccount();
+  const begin = () => {
+    if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
+    return work();
+  };
+  const turn = (lastTurns.get(messageId) ?? Promise.resolve()).then(begin, begin);
+  lastTurns.set(messageId, turn);
+  const end = () => {
+    if (lastTurns.get(messageId) === turn) lastTurns.delete(messageId);
+  };
+  turn.then(end, end);
+  return turn;
+}

@@ -1,0 +1,116 @@
+import type { MessageRow } from '../../../bridge';
+import { logger } from '../../core/log';
+import { messagingSocketService } from '../../core/sockets';
+import { contactsService } from '../../people';
+import { MessagesDatabase, type StoredConversation } from '../../store';
+import {
+  deleteMessageForEveryone,
+  deleteMessageForMe,
+  editMessage,
+  handleMessageDeleted,
+  handleMessageEdited,
+} from './changes';
+import { currentUserHelper } from './currentUser';
+import type { IncomingChatMessage } from './incomingMessage';
+import { logFailure } from './logFailure';
+import { formatMessageTime, formatMessageTimeDetailed } from './messageTimes';
+import { markAsRead, markConversationAsRead } from './readReceipts';
+import { receiveMessage } from './receiver';
+import {
+  retryPendingMessages,
+  sendFileMessage,
+  sendGroupFileMessage,
+  sendGroupMessage,
+  sendMessage,
+} from './sender';
+
+const database = MessagesDatabase.getInstance();
+
+/**
+ * Everything that a window does with messages, over the database and the service. What fails is
+ * logged and rejects, unless the operation says otherwise.
+ */
+export const messagesService = {
+  init: () => logFailure('Error inicializando:', init),
+
+  sendMessage,
+  sendGroupMessage,
+  sendFileMessage,
+  sendGroupFileMessage,
+  retryPendingMessages,
+
+  receiveMessage: (message: IncomingChatMessage) =>
+    logFailure('Error procesando mensaje recibido:', () => receiveMessage(message)),
+  markAsDelivered: (id: string) =>
+    logFailure('Error marcando como entregado:', () => database.updateMessageDelivered(id)),
+  markAsRead: (id: string, senderId: string) =>
+    logFailure('Error marcando como leído:', () => markAsRead(id, senderId)),
+  markConversationAsRead: (id: string) =>
+    logFailure('Error marcando conversación como leída:', () => markConversationAsRead(id)),
+
+  /** One page, oldest first; the newest has the offset 0. */
+  getMessages: (conversationId: string, pageSize = 50, offset = 0): Promise<MessageRow[]> =>
+    logFailure('Error obteniendo mensajes:', () =>
+      database.getMessages(conversationId, pageSize, offset),
+    ),
+  getMessagesCount: (conversationId: string) => database.getMessagesCount(conversationId),
+  getMessage: (id: string) => database.getMessage(id),
+
+  /** Those with one other person, under the names that these have now. */
+  getConversations: () => logFailure('Error obteniendo conversaciones:', getConversations),
+  getConversation: (id: string) => database.getConversation(id),
+  getConversationByUserId(userId: string): Promise<StoredConversation | null> {
+    const myId = currentUserHelper.getCurrentUserId();
+    return database.getConversation(currentUserHelper.getConversationId(myId, userId));
+  },
+  searchConversations: (text: string) =>
+    logFailure('Error buscando conversaciones:', () => database.searchConversations(text)),
+  clearConversation: (id: string) =>
+    logFailure('Error vaciando conversación:', async () => {
+      await database.clearConversation(id);
+      logger.messaging.log('Conversación vaciada:', id);
+    }),
+  deleteConversation: (id: string) =>
+    logFailure('Error eliminando conversación:', async () => {
+      await database.deleteConversation(id);
+      logger.messaging.log('Conversación eliminada:', id);
+    }),
+
+  editMessage,
+  handleMessageEdited: (...edit: Parameters<typeof handleMessageEdited>) =>
+    logFailure('Error procesando mensaje editado:', () => handleMessageEdited(...edit)),
+  deleteMessageForMe: (id: string) =>
+    logFailure('Error borrando mensaje para mí:', () => deleteMessageForMe(id)),
+  deleteMessageForEveryone: (id: string) =>
+    logFailure('Error borrando mensaje para todos:', () => deleteMessageForEveryone(id)),
+  handleMessageDeleted: (id: string) =>
+    logFailure('Error procesando mensaje borrado:', () => handleMessageDeleted(id)),
+
+  formatMessageTime,
+  formatMessageTimeDetailed,
+};
+
+async function init(): Promise<void> {
+  await database.init();
+  const { userId } = currentUserHelper.loadUserData();
+  if (!userId) {
+    logger.messaging.log('[MessagesService] Sin sesión: no se abre el socket de mensajería');
+    return;
+  }
+  await messagingSocketService.connect();
+}
+
+async function getConversations(): Promise<StoredConversation[]> {
+  const rows = await database.getConversations();
+  const contacts = await contactsService.getContacts().catch(() => []);
+  const usernames = new Map(contacts.map(({ odooId, username }) => [odooId, username]));
+  return Promise.all(
+    rows.map(async (row) => {
+      const username = usernames.get(row.user_id);
+      if (!username || username === row.username) return row;
+      // The next list tries again what could not be stored.
+      await database.updateConversationUsername(row.id, username).catch(() => {});
+      return { ...row, username };
+    }),
+  );
+}

@@ -1,0 +1,45 @@
+import type { LinkPreview } from '../../../bridge';
+import { desktopApi } from '../../core/desktop';
+import { fileService } from '../files';
+import type { SentLinkPreview } from './linkPreview';
+
+/** A text doesn't wait longer than this for the picture of its link. */
+export const PREVIEW_IMAGE_WAIT_MS = 6000;
+
+/** Takes the address of a picture and answers the id of its uploaded copy, if there could be one. */
+type UploadPicture = (address: string) => Promise<string | undefined>;
+
+/**
+ * A preview as it travels. The receivers never ask a page's host for its picture: they get a copy,
+ * when it could be uploaded in time.
+ */
+export async function toWirePreview(
+  preview: LinkPreview | null | undefined,
+  uploadPicture: UploadPicture,
+  waitMs = PREVIEW_IMAGE_WAIT_MS,
+): Promise<SentLinkPreview | undefined> {
+  if (!preview) return undefined;
+  const { image, thumbnail_file_id: _former, ...sent } = preview as LinkPreview & SentLinkPreview;
+  if (!image) return sent;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeUp = new Promise<undefined>((resolve) => {
+    timer = setTimeout(resolve, waitMs);
+  });
+  const fileId = await Promise.race([uploadPicture(image).catch(() => undefined), timeUp]);
+  clearTimeout(timer);
+  return fileId ? { ...sent, thumbnail_file_id: fileId } : sent;
+}
+
+/** For those who will read the message: the service shows its files to nobody else. */
+export function makePreviewImageUploader(receiverId: string, groupId?: string): UploadPicture {
+  return async (address) => {
+    const picture = await desktopApi.descargarImagenDeVistaPrevia(address);
+    if (!picture.success || !picture.base64) return undefined;
+    const bytes = Uint8Array.from(atob(picture.base64), (character) => character.charCodeAt(0));
+    const type = picture.mimeType || 'image/jpeg';
+    const file = new Blob([bytes], { type });
+    const picked = { uri: '', name: 'preview.jpg', size: file.size, type, file };
+    const upload = await fileService.uploadFile(picked, 'image', receiverId, undefined, groupId);
+    return upload.success ? upload.file_id : undefined;
+  };
+}

@@ -1,0 +1,53 @@
+import { logger } from '../../core/log';
+import { messagingSocketService } from '../../core/sockets';
+import { MessagesDatabase } from '../../store';
+import { isGroupConversationId } from './conversationIds';
+import { currentUserHelper } from './currentUser';
+
+/** Screens ask once for each thing that changes in them. */
+const SAME_READING_MS = 500;
+const PAGE_SIZE = 50;
+
+const database = MessagesDatabase.getInstance();
+const lastReadings = new Map<string, { messageId: string | undefined; time: number }>();
+
+/** Everything that the other person, or the group, wrote is read. */
+export async function markConversationAsRead(conversationId: string): Promise<void> {
+  const myId = currentUserHelper.getCurrentUserId();
+  const page = await database.getMessages(conversationId, PAGE_SIZE);
+  const messageId = page.at(-1)?.id;
+  const last = lastReadings.get(conversationId);
+  const time = Date.now();
+  if (last && last.messageId === messageId && time - last.time < SAME_READING_MS) {
+    logger.messaging.log(
+      '[MessageStatusManager] markConversationAsRead deduplicado (mismo último mensaje) para:',
+      conversationId,
+    );
+    return;
+  }
+  lastReadings.set(conversationId, { messageId, time });
+  await database.markConversationAsRead(conversationId);
+
+  const newest = page.findLast((message) => message.is_local === 0);
+  if (!newest) return;
+  const isGroup = isGroupConversationId(conversationId);
+  messagingSocketService.sendMessageRead({
+    message_id: newest.id,
+    sender_id: newest.sender_id,
+    reader_id: myId,
+    receiver_id: myId,
+    group_id: isGroup ? conversationId : undefined,
+    conversation_type: isGroup ? 'group' : 'direct',
+  });
+}
+
+export async function markAsRead(messageId: string, senderId: string): Promise<void> {
+  await database.updateMessageRead(messageId);
+  const message = await database.getMessage(messageId);
+  messagingSocketService.sendMessageRead({
+    message_id: messageId,
+    sender_id: senderId,
+    reader_id: currentUserHelper.getCurrentUserId(),
+    group_id: message?.group_id ?? undefined,
+  });
+}

@@ -1,0 +1,110 @@
+import type { MessageRow } from '../../../bridge';
+import { logger } from '../../core/log';
+import { messagingSocketService } from '../../core/sockets';
+import { getAutoTranslate } from '../../core/storage';
+import { MessagesDatabase, watchAccount } from '../../store';
+import {
+  getAutoTranslateTarget,
+  languageDetection,
+  senderPreferredLanguage,
+  translationService,
+} from '../languages';
+import { currentUserHelper } from './currentUser';
+import { type IncomingChatMessage, toMessageRow } from './incomingMessage';
+import { inTurn } from './messageTurns';
+import { refreshConversationUsername } from './peerName';
+
+const MIN_DETECTED_LENGTH = 3;
+const MIN_DETECTION_CONFIDENCE = 0.3;
+
+const database = MessagesDatabase.getInstance();
+
+/**
+ * Stores a message, in the person's own language when they wish it, and then says that it is here.
+ * Answers whether there is a conversation for it.
+ */
+export function receiveMessage(message: IncomingChatMessage): Promise<boolean> {
+  return inTurn(message.id, () => receive(message));
+}
+
+async function receive(message: IncomingChatMessage): Promise<boolean> {
+  const isSameAccount = watchAccount();
+  const myId = currentUserHelper.getCurrentUserId();
+  const row = toMessageRow(message, myId);
+  if (!row) {
+    logger.messaging.warn('Mensaje directo sin otro participante, se descarta:', message.id);
+    return false;
+  }
+  const stored = await database.getMessageById(row.id);
+  // Somebody used an id of another chat, or the message was deleted before it came.
+  if (stored && stored.conversation_id !== row.conversation_id) return false;
+  if (stored) {
+    await completeStored(stored, row, message.sent_at);
+  } else {
+    const language = await readLanguage(row);
+    if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
+    await database.insertMessage({ ...row, ...language });
+    if (!row.group_id) {
+      const otherUserId = row.is_local ? row.receiver_id : row.sender_id;
+      void refreshConversationUsername(row.conversation_id, otherUserId);
+    }
+  }
+  if (!row.is_local) acknowledge(message);
+  return true;
+}
+
+/** So that the service delivers it no more. */
+export function acknowledge(message: IncomingChatMessage): void {
+  messagingSocketService.sendMessageDelivered({
+    message_id: message.id,
+    sender_id: message.sender_id ?? '',
+    group_id: message.group_id ?? undefined,
+  });
+}
+
+/** The same message once more, or one of one's own: only the service knows about its file. */
+async function completeStored(
+  stored: MessageRow,
+  received: MessageRow,
+  sentAt: number | null,
+): Promise<void> {
+  const { file_id, file_url, thumbnail_url, metadata, expires_at } = received;
+  const known = { file_id, file_url, thumbnail_url, metadata, expires_at, sent_at: sentAt };
+  const news = Object.entries(known).filter(
+    ([column, value]) => value !== null && value !== stored[column as keyof MessageRow],
+  );
+  if (news.length > 0) await database.updateMessage(stored.id, Object.fromEntries(news));
+}
+
+/** Never rejects: a message in an unknown language is better than none. */
+async function readLanguage(row: MessageRow): Promise<Partial<MessageRow>> {
+  const { text, sender_id: senderId } = row;
+  const isReadable = row.message_type === 'text' && text.length >= MIN_DETECTED_LENGTH;
+  if (row.is_local || !isReadable) return {};
+  try {
+    const hint = await senderPreferredLanguage(senderId);
+    const detected = await languageDetection.detectLanguageWithDisambiguation(text, hint);
+    if (!detected || detected.confidence < MIN_DETECTION_CONFIDENCE) return {};
+    return {
+      detected_language: detected.language,
+      detection_confidence: detected.confidence,
+      ...(getAutoTranslate() && (await translate(text, detected.language))),
+    };
+  } catch (error) {
+    logger.messaging.error('❌ [MessageReceiver] Error detectando idioma:', error);
+    return {};
+  }
+}
+
+async function translate(text: string, language: string): Promise<Partial<MessageRow>> {
+  try {
+    const target = getAutoTranslateTarget();
+    if (!target || target === language) return {};
+    const translated_text = await translationService.translateText(text, language, target);
+    if (!translated_text) return {};
+    return { translated_text, translated_to: target, translation_timestamp: Date.now() };
+  } catch (error) {
+    logger.messaging.error('❌ [MessageReceiver] Error auto-traduciendo:', error);
+    return {};
+  }
+}

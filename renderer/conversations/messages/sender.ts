@@ -1,0 +1,233 @@
+import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
+import { logger } from '../../core/log';
+import { asRecord, safeJsonParse } from '../../core/net';
+import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
+import { MessagesDatabase } from '../../store';
+import { type FileProgress, fileService, type PickedFile, type UploadResult } from '../files';
+import { currentUserHelper } from './currentUser';
+import { parseStoredLinkPreview } from './linkPreview';
+import { logFailure } from './logFailure';
+import { refreshConversationUsername } from './peerName';
+import { makePreviewImageUploader, toWirePreview } from './previewPicture';
+
+const database = MessagesDatabase.getInstance();
+
+export interface TextMessage {
+  text: string;
+  repliedToId?: string | null;
+  linkPreview?: LinkPreview | null;
+  type?: MessageType;
+  metadata?: Record<string, unknown>;
+}
+
+export interface FileMessage {
+  file: PickedFile;
+  caption?: string;
+  repliedToId?: string | null;
+  onProgress?: (progress: FileProgress) => void;
+}
+
+type Upload = Extract<UploadResult, { success: true }>;
+
+/**
+ * Each way of sending stores its message before it says a word to the service. Whatever happens in
+ * between, the next connection sends the message again under the same id, of which the service keeps
+ * the first.
+ */
+export function sendMessage(receiverId: string, message: TextMessage): Promise<MessageRow> {
+  return logFailure('Error enviando mensaje:', async () => {
+    const row = newTextRow(directPlace(receiverId), message);
+    await database.insertMessage(row);
+    void refreshConversationUsername(row.conversation_id, receiverId);
+    const upload = makePreviewImageUploader(receiverId);
+    const link_preview = await toWirePreview(message.linkPreview, upload);
+    messagingSocketService.sendMessage({ ...toRecord(row), link_preview });
+    return row;
+  });
+}
+
+export function sendGroupMessage(groupId: string, message: TextMessage): Promise<MessageRow> {
+  return logFailure('Error enviando mensaje de grupo:', async () => {
+    const row = newTextRow(groupPlace(groupId), message);
+    await database.insertMessage(row);
+    const upload = makePreviewImageUploader(groupId, groupId);
+    const link_preview = await toWirePreview(message.linkPreview, upload);
+    messagingSocketService.sendMessage({ ...withoutSender(row), link_preview });
+    return row;
+  });
+}
+
+/** Leaves nothing behind when the file can't be uploaded. */
+export function sendFileMessage(receiverId: string, message: FileMessage): Promise<MessageRow> {
+  return logFailure('❌ [MessageSender] Error enviando archivo:', async () => {
+    const started = newFileRow(directPlace(receiverId), message);
+    const upload = await uploadFile(started, message, receiverId);
+    const row = { ...started, ...(await uploadedFields(message.file, upload)) };
+    await database.insertMessage(row);
+    void refreshConversationUsername(row.conversation_id, receiverId);
+    messagingSocketService.sendMessage(withoutSender(row));
+    return row;
+  });
+}
+
+/** The message is stored before its file is uploaded; without the file it is never sent. */
+export function sendGroupFileMessage(groupId: string, message: FileMessage): Promise<MessageRow> {
+  return logFailure('❌ [MessageSender] Error enviando archivo de grupo:', async () => {
+    const { uri, name, size, type } = message.file;
+    const started = newFileRow(groupPlace(groupId), message);
+    const metadata = JSON.stringify({ name, size, type });
+    await database.insertMessage({ ...started, file_local_path: uri, metadata });
+    const upload = await uploadFile(started, message, '', groupId);
+    const uploaded = await uploadedFields(message.file, upload);
+    await database.updateMessage(started.id, uploaded);
+    const row = { ...started, ...uploaded };
+    messagingSocketService.sendMessage(withoutSender(row));
+    return row;
+  });
+}
+
+/** For each new connection. The service tells a repetition by its id. */
+export async function retryPendingMessages(): Promise<void> {
+  try {
+    const pending = (await database.getPendingMessages()).filter(isComplete);
+    if (pending.length === 0) return;
+    for (const row of pending) messagingSocketService.sendMessage(toRecord(row));
+    logger.messaging.log(
+      `🔄 [retryPending] ${pending.length} pendiente(s) reenviado(s) (mismo id, el servidor deduplica)`,
+    );
+  } catch (error) {
+    logger.messaging.error('❌ [retryPending] Error reintentando mensajes pendientes:', error);
+  }
+}
+
+/** A file's message waits for its upload, also when that was given up. */
+function isComplete({ message_type, file_id }: MessageRow): boolean {
+  const needsFile = ['image', 'video', 'audio', 'document'].includes(message_type ?? 'text');
+  return !needsFile || Boolean(file_id);
+}
+
+type Place = Pick<MessageRow, 'conversation_id' | 'receiver_id'> & Partial<MessageRow>;
+
+function directPlace(receiverId: string): Place {
+  const myId = currentUserHelper.getCurrentUserId();
+  return {
+    conversation_id: currentUserHelper.getConversationId(myId, receiverId),
+    receiver_id: receiverId,
+  };
+}
+
+function groupPlace(groupId: string): Place {
+  return {
+    conversation_id: groupId,
+    receiver_id: groupId,
+    conversation_type: 'group',
+    group_id: groupId,
+    sender_username: currentUserHelper.getCurrentUsername(),
+  };
+}
+
+function newRow(place: Place, text: string, repliedToId: string | null | undefined): MessageRow {
+  return {
+    ...place,
+    id: crypto.randomUUID(),
+    sender_id: currentUserHelper.getCurrentUserId(),
+    text,
+    sent_at: Date.now(),
+    delivered: 0,
+    read: 0,
+    send_status: 'pending',
+    is_local: 1,
+    replied_to_message_id: repliedToId || null,
+  };
+}
+
+function newTextRow(place: Place, message: TextMessage): MessageRow {
+  const { text, linkPreview, type = 'text', metadata } = message;
+  return {
+    ...newRow(place, text, message.repliedToId),
+    message_type: type,
+    link_preview: linkPreview ? JSON.stringify(linkPreview) : null,
+    metadata: metadata ? JSON.stringify(metadata) : null,
+  };
+}
+
+function newFileRow(place: Place, { file, caption = '', repliedToId }: FileMessage): MessageRow {
+  return {
+    ...newRow(place, caption, repliedToId),
+    message_type: fileService.getMessageType(file.type, file.name),
+  };
+}
+
+async function uploadFile(
+  row: MessageRow,
+  { file, onProgress }: FileMessage,
+  receiverId: string,
+  groupId?: string,
+): Promise<Upload> {
+  const type = row.message_type ?? 'document';
+  const upload = await fileService.uploadFile(file, type, receiverId, onProgress, groupId);
+  if (upload.success && upload.file_id) return upload;
+  throw new Error((!upload.success && upload.error) || 'Error al subir archivo');
+}
+
+/** What the row tells of its file once the service has it. */
+async function uploadedFields(file: PickedFile, upload: Upload): Promise<Partial<MessageRow>> {
+  const copy = await fileService.saveLocalCopy(file, upload.file_id);
+  const path = storableLocalPath(copy.success ? copy.localPath : file.uri);
+  return {
+    file_id: upload.file_id,
+    file_url: upload.file_url || '',
+    thumbnail_url: upload.thumbnail_url || null,
+    expires_at: upload.expires_at ?? null,
+    metadata: JSON.stringify(mergeFileMetadata(file, upload.metadata)),
+    file_local_path: path,
+    file_status: path ? 'downloaded' : 'pending',
+    file_download_progress: path ? 100 : 0,
+  };
+}
+
+/** An address within the page is worth nothing after it. */
+function storableLocalPath(path: string | undefined): string {
+  return !path || path.startsWith('blob:') ? '' : path;
+}
+
+/** What the picker knew holds over what the service made out. */
+function mergeFileMetadata(file: PickedFile, metadata: unknown): Record<string, unknown> {
+  return {
+    ...asRecord(metadata),
+    ...(file.name && { filename: file.name }),
+    ...(file.type && { mime_type: file.type }),
+    ...(typeof file.duration === 'number' && { duration: file.duration }),
+  };
+}
+
+type OutgoingChatMessage = MessagingClientEvents['send_message'];
+
+/** A stored message as it travels. What it lacks is left out. */
+function toRecord(row: MessageRow): OutgoingChatMessage {
+  const target = row.group_id ? { group_id: row.group_id } : { receiver_id: row.receiver_id };
+  const preview: object | null = parseStoredLinkPreview(row.link_preview);
+  const metadata = row.metadata && asRecord(safeJsonParse(row.metadata));
+  return {
+    ...target,
+    id: row.id,
+    type: row.message_type ?? 'text',
+    conversation_type: row.conversation_type ?? (row.group_id ? 'group' : 'direct'),
+    sender_id: row.sender_id,
+    text: row.text,
+    sent_at: row.sent_at,
+    replied_to_message_id: row.replied_to_message_id || undefined,
+    link_preview: preview ? { ...preview } : undefined,
+    metadata: metadata || undefined,
+    file_id: row.file_id || undefined,
+    file_url: row.file_url || undefined,
+    thumbnail_url: row.thumbnail_url || undefined,
+    expires_at: row.expires_at || undefined,
+  };
+}
+
+/** The service knows who sends; only direct texts say it, too. */
+function withoutSender(row: MessageRow): OutgoingChatMessage {
+  const { sender_id: _me, ...record } = toRecord(row);
+  return record;
+}

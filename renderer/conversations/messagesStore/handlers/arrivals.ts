@@ -1,0 +1,72 @@
+import { logger } from '../../../core/log';
+import { asRecord } from '../../../core/net';
+import { currentAccountId } from '../../../core/session';
+import { watchAccount } from '../../../store';
+import { applyMeetingChatMessage } from '../../meetingChats';
+import {
+  acknowledge,
+  type IncomingChatMessage,
+  isMeetingMessage,
+  messagesService,
+  readIncomingMessage,
+} from '../../messages';
+import { downloadAttachment } from './attachments';
+import type { HandlerNeeds } from './needs';
+import { notifyOfMessage } from './notices';
+import { showInOpenConversation } from './openMessages';
+
+export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise<void> {
+  const { get } = needs;
+  const message = readIncomingMessage(payload);
+  if (!message) return;
+  if (isMeetingMessage(message)) {
+    if (listMeetingMessage(message)) void get().loadConversations();
+    return;
+  }
+  if (!(await messagesService.receiveMessage(message))) return;
+  notifyOfMessage(message, get().currentConversation?.id ?? null);
+  await showInOpenConversation(needs, [message]);
+  void get().loadConversations();
+  await downloadAttachment(needs, message);
+}
+
+/** What the service kept while this client was away. */
+export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Promise<void> {
+  const { messages } = asRecord(payload);
+  const records = Array.isArray(messages) ? messages : [payload];
+  const pending = records.map(readIncomingMessage).filter((message) => message !== null);
+  if (pending.length === 0) {
+    logger.messaging.log('📦 [pending_messages] Sin mensajes pendientes');
+    return;
+  }
+  logger.messaging.log('📦 [pending_messages] Procesando', pending.length, 'pendientes');
+  const isSameAccount = watchAccount();
+  for (const message of pending) {
+    if (!isSameAccount()) return;
+    try {
+      if (isMeetingMessage(message)) listMeetingMessage(message);
+      else await messagesService.receiveMessage(message);
+      // Also what has no place here: otherwise it would come again with every connection.
+      acknowledge(message);
+    } catch (error) {
+      logger.messaging.error('📦 [pending_messages] Error procesando pendiente:', error);
+    }
+  }
+  await needs.get().loadConversations();
+  const chat = pending.filter((message) => !isMeetingMessage(message));
+  await showInOpenConversation(needs, chat);
+}
+
+/** The chats of meetings are not kept on this computer, only the newest message of each. */
+function listMeetingMessage(message: IncomingChatMessage): boolean {
+  const myId = currentAccountId();
+  const hasFile = Boolean(message.file_id || message.file_url);
+  return applyMeetingChatMessage(myId, {
+    meetingId: message.meeting_id ?? '',
+    id: message.id,
+    preview: message.text || (hasFile ? '📎 Archivo' : ''),
+    senderId: message.sender_id ?? '',
+    sentAt: message.sent_at ?? 0,
+    isMine: message.sender_id === myId,
+  });
+}

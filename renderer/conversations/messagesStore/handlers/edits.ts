@@ -1,0 +1,59 @@
+import { logger } from '../../../core/log';
+import type { MessagingEvents } from '../../../core/sockets';
+import { MessagesDatabase } from '../../../store';
+import { messagesService } from '../../messages';
+import { changeMessage, withoutMessage } from '../messageList';
+import type { HandlerNeeds } from './needs';
+
+export async function messageEdited(
+  { get, set }: HandlerNeeds,
+  edit: MessagingEvents['message_edited'],
+): Promise<void> {
+  const { message_id: id } = edit;
+  if (!id) return;
+  logger.messaging.log('Mensaje editado:', id);
+  const changes = await messagesService.handleMessageEdited(id, edit);
+  set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
+  void get().loadConversations();
+}
+
+export async function messageDeleted(
+  { get, set }: HandlerNeeds,
+  { message_id: id }: MessagingEvents['message_deleted'],
+): Promise<void> {
+  if (!id) return;
+  logger.messaging.log('Mensaje borrado:', id);
+  await messagesService.handleMessageDeleted(id);
+  set(({ messages }) => ({ messages: withoutMessage(messages, id) }));
+  void get().loadConversations();
+}
+
+/** Somebody has another name, picture or language now. */
+export async function profileUpdated(
+  { set }: HandlerNeeds,
+  profile: MessagingEvents['user_profile_updated'],
+): Promise<void> {
+  const { user_id: userId, username, display_name } = profile;
+  const { profile_picture_url: avatarUrl, preferred_language: language } = profile;
+  if (!userId || !username) return;
+  logger.messaging.log('👤 [MessagesStore] user_profile_updated:', userId);
+  try {
+    const database = MessagesDatabase.getInstance();
+    await database.updateUserProfile(userId, username, display_name ?? null, avatarUrl, language);
+  } catch (error) {
+    logger.messaging.error('❌ [MessagesStore] No se pudo persistir user_profile_updated:', error);
+  }
+  set(({ conversations }) => ({
+    conversations: conversations.map((conversation) =>
+      conversation.is_group || conversation.user_id !== userId
+        ? conversation
+        : {
+            ...conversation,
+            username,
+            display_name,
+            avatar_url: avatarUrl || conversation.avatar_url,
+            preferred_language: language || conversation.preferred_language,
+          },
+    ),
+  }));
+}

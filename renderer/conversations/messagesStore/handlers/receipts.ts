@@ -1,0 +1,79 @@
+import type { MessageRow, SendStatus } from '../../../../bridge';
+import { logger } from '../../../core/log';
+import type { MessagingEvents } from '../../../core/sockets';
+import { MessagesDatabase } from '../../../store';
+import { changeMessage } from '../messageList';
+import type { HandlerNeeds } from './needs';
+
+const database = MessagesDatabase.getInstance();
+
+/** How far an own message has come with the other person. */
+export async function statusUpdate(
+  needs: HandlerNeeds,
+  update: MessagingEvents['message_status_update'],
+): Promise<void> {
+  const { message_id: id, status, conversation_type } = update;
+  if (status === 'read' && conversation_type === 'group') {
+    logger.messaging.log("⏭️ [MessagesStore] IGNORANDO message_status_update 'read' para grupo");
+    return;
+  }
+  if (!isId(id)) return;
+  if (status === 'read') await raise(needs, id, { delivered: 1, read: 1 });
+  if (status === 'delivered') await raise(needs, id, { delivered: 1 });
+}
+
+/** Without the field it has come to all. */
+export async function groupDelivered(
+  needs: HandlerNeeds,
+  { message_id: id, delivered_to_all }: MessagingEvents['group_message_delivered'],
+): Promise<void> {
+  if (isId(id) && delivered_to_all !== false) await raise(needs, id, { delivered: 1 });
+}
+
+/** The service took the message, or refused it. */
+export async function sendStatusUpdate(
+  needs: HandlerNeeds,
+  { message_id: id }: MessagingEvents['message_sent'],
+  send_status: SendStatus,
+): Promise<void> {
+  if (isId(id)) await keepAndShow(needs, id, { send_status });
+}
+
+export async function fileExpired(
+  needs: HandlerNeeds,
+  { message_id: id }: MessagingEvents['file_expired'],
+): Promise<void> {
+  if (!isId(id)) return;
+  logger.messaging.warn('⚠️ [MessagesStore] Archivo caducado:', id);
+  await keepAndShow(needs, id, { file_status: 'expired' });
+}
+
+async function raise(
+  needs: HandlerNeeds,
+  id: string,
+  marks: Pick<MessageRow, 'delivered' | 'read'>,
+): Promise<void> {
+  const shown = needs.get().messages.find((message) => message.id === id);
+  const hasMarks = shown?.delivered === 1 && (shown.read === 1 || !marks.read);
+  if (hasMarks) return;
+  await keepAndShow(needs, id, marks);
+  void needs.get().loadConversations();
+}
+
+/** The screen tells what the service said, also when that could not be stored. */
+async function keepAndShow(
+  { set }: HandlerNeeds,
+  id: string,
+  changes: Partial<MessageRow>,
+): Promise<void> {
+  try {
+    await database.updateMessage(id, changes);
+  } catch (error) {
+    logger.messaging.error('❌ [MessagesStore] Error actualizando BD:', error);
+  }
+  set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
+}
+
+function isId(id: unknown): id is string {
+  return typeof id === 'string' && id !== '';
+}

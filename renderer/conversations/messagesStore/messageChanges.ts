@@ -1,0 +1,87 @@
+import { logger } from '../../core/log';
+import { MessagesDatabase } from '../../store';
+import { messagesService } from '../messages';
+import { changeMessage, changeMessages, withoutMessage } from './messageList';
+import type { GetState, MessagesActions, SetState } from './messagesState';
+
+type ChangeActions = Pick<
+  MessagesActions,
+  | 'editMessage'
+  | 'updateMessage'
+  | 'deleteMessageForMe'
+  | 'deleteMessageForEveryone'
+  | 'marcarColgadosComoFallidos'
+>;
+
+/** What happens to a message after it was sent. */
+export function createMessageChanges(set: SetState, get: GetState): ChangeActions {
+  const remove = (id: string) =>
+    set(({ messages }) => ({ messages: withoutMessage(messages, id) }));
+
+  return {
+    async editMessage(id, text) {
+      try {
+        const isEdited = await messagesService.editMessage(id, text);
+        if (!isEdited) return false;
+        const stored = await messagesService.getMessage(id);
+        const changes = {
+          text,
+          edited_at: stored?.edited_at ?? Date.now(),
+          ...(stored && { link_preview: stored.link_preview }),
+        };
+        set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
+        void get().loadConversations();
+        return true;
+      } catch (error) {
+        logger.messaging.error('Error editando mensaje:', error);
+        return false;
+      }
+    },
+
+    async updateMessage(id, changes) {
+      try {
+        await MessagesDatabase.getInstance().updateMessage(id, changes);
+        set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
+      } catch (error) {
+        logger.messaging.error('Error actualizando mensaje:', error);
+      }
+    },
+
+    async deleteMessageForMe(id) {
+      try {
+        await messagesService.deleteMessageForMe(id);
+        remove(id);
+        await get().loadConversations();
+        return true;
+      } catch (error) {
+        logger.messaging.error('Error borrando mensaje:', error);
+        set({ error: 'Error al borrar mensaje' });
+        return false;
+      }
+    },
+
+    async deleteMessageForEveryone(id) {
+      try {
+        const result = await messagesService.deleteMessageForEveryone(id);
+        if (result.success) {
+          remove(id);
+          await get().loadConversations();
+        }
+        return result;
+      } catch (error) {
+        logger.messaging.error('Error borrando mensaje para todos:', error);
+        return { success: false, error: 'Error al borrar mensaje' };
+      }
+    },
+
+    async marcarColgadosComoFallidos() {
+      try {
+        const ids = await MessagesDatabase.getInstance().markOldPendingAsFailed();
+        const failed = new Map(ids.map((id) => [id, { send_status: 'failed' } as const]));
+        set(({ messages }) => ({ messages: changeMessages(messages, failed) }));
+      } catch (error) {
+        logger.messaging.error('Error marcando mensajes colgados como fallidos:', error);
+      }
+    },
+  };
+}

@@ -1,0 +1,110 @@
+import type { MessageRow } from '../../../bridge';
+import { logger } from '../../core/log';
+import { watchAccount } from '../../store';
+import { messagesService } from '../messages';
+import { changeConversation } from './conversationList';
+import { addMessagesToState } from './messageList';
+import type { GetState, MessagesActions, SetState } from './messagesState';
+import { isUploadBubble } from './uploadBubbles';
+
+const PAGE_SIZE = 50;
+
+type OpenConversationActions = Pick<
+  MessagesActions,
+  'setCurrentConversation' | 'loadMessages' | 'loadMoreMessages' | 'markConversationAsRead'
+>;
+
+/** The conversation on the screen, and as much of it as has been scrolled to. */
+export function createOpenConversation(set: SetState, get: GetState): OpenConversationActions {
+  const openId = () => get().currentConversation?.id;
+
+  return {
+    setCurrentConversation: (currentConversation) => set({ currentConversation }),
+
+    async loadMessages(conversationId, reset = true) {
+      if (reset) set({ isLoading: true, messages: [], hasMoreMessages: true });
+      const isSameAccount = watchAccount();
+      const { messages: shown } = get();
+      const shownBefore = new Set(shown.map(({ id }) => id));
+      const wasOpen = openId() === conversationId;
+      /** Somebody may have left the conversation, or gone on to another. */
+      const isWanted = () => openId() === conversationId || (!openId() && !wasOpen);
+      try {
+        const [page, conversation, count] = await Promise.all([
+          messagesService.getMessages(conversationId, Math.max(PAGE_SIZE, countStored(shown))),
+          messagesService.getConversation(conversationId),
+          messagesService.getMessagesCount(conversationId),
+        ]);
+        if (!isSameAccount()) return;
+        if (!isWanted()) {
+          if (!openId()) set({ isLoading: false });
+          return;
+        }
+        set(({ messages, currentConversation }) => {
+          const hasMoreMessages = page.length < count;
+          // What was sent or came during the wait may be too young for the page.
+          const arrived = messages.filter(
+            ({ id, conversation_id }) => conversation_id === conversationId && !shownBefore.has(id),
+          );
+          return {
+            ...addMessagesToState({ messages: page, hasMoreMessages }, arrived),
+            currentConversation: conversation ?? currentConversation,
+            isLoading: false,
+          };
+        });
+      } catch (error) {
+        logger.messaging.error('Error cargando mensajes:', error);
+        if (isSameAccount()) set({ error: 'Error al cargar mensajes', isLoading: false });
+      }
+    },
+
+    async loadMoreMessages(conversationId) {
+      const { isLoadingMore, hasMoreMessages, messages: shown } = get();
+      if (isLoadingMore || !hasMoreMessages) return;
+      set({ isLoadingMore: true });
+      const isSameAccount = watchAccount();
+      /** The page goes on where the shown messages began; they may have been loaded anew. */
+      const isWanted = () =>
+        isSameAccount() &&
+        openId() === conversationId &&
+        get().messages.some(({ id }) => id === shown[0]?.id);
+      try {
+        const [page, count] = await Promise.all([
+          messagesService.getMessages(conversationId, PAGE_SIZE, countStored(shown)),
+          messagesService.getMessagesCount(conversationId),
+        ]);
+        if (!isWanted()) return;
+        set((state) => {
+          const known = new Set(state.messages.map(({ id }) => id));
+          const messages = [...page.filter(({ id }) => !known.has(id)), ...state.messages];
+          return { messages, hasMoreMessages: countStored(messages) < count };
+        });
+      } catch (error) {
+        logger.messaging.error('Error cargando más mensajes:', error);
+      } finally {
+        set({ isLoadingMore: false });
+      }
+    },
+
+    async markConversationAsRead(conversationId) {
+      try {
+        await messagesService.markConversationAsRead(conversationId);
+        const readAll = (message: MessageRow): MessageRow =>
+          message.conversation_id === conversationId && message.is_local === 0
+            ? { ...message, read: 1, delivered: 1 }
+            : message;
+        set(({ messages, conversations }) => ({
+          messages: messages.map(readAll),
+          conversations: changeConversation(conversations, conversationId, { unread_count: 0 }),
+        }));
+      } catch (error) {
+        logger.messaging.error('Error marcando conversación como leída:', error);
+      }
+    },
+  };
+}
+
+/** The database knows nothing of the bubbles. */
+function countStored(messages: MessageRow[]): number {
+  return messages.filter((message) => !isUploadBubble(message)).length;
+}

@@ -1,0 +1,53 @@
+import { refCountedSubscription } from '../../core/helpers';
+import { logger } from '../../core/log';
+import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { messagesService } from '../messages';
+import { newMessage, pendingMessages } from './handlers/arrivals';
+import { messageDeleted, messageEdited, profileUpdated } from './handlers/edits';
+import { lastReadSync } from './handlers/lastReads';
+import type { HandlerNeeds } from './handlers/needs';
+import { fileExpired, groupDelivered, sendStatusUpdate, statusUpdate } from './handlers/receipts';
+
+/** The window listens once, for as long as anybody wants it to. */
+export function createSocketListeners(needs: HandlerNeeds): () => () => void {
+  return refCountedSubscription(() => {
+    logger.messaging.log('🔌 [MessagesStore] Registrando listeners...');
+    const remove = addListeners<MessagingEvents>(messagingSocketService, listenersOf(needs));
+    if (messagingSocketService.isConnected()) void messagesService.retryPendingMessages();
+    return () => {
+      remove();
+      logger.messaging.log('🔌 [MessagesStore] Listeners removidos');
+    };
+  });
+}
+
+function listenersOf(needs: HandlerNeeds): Parameters<typeof addListeners<MessagingEvents>>[1] {
+  const refused = (refusal: MessagingEvents['message_error']) => {
+    logger.messaging.error('❌ [MessagesStore] El servidor rechazó un mensaje:', refusal);
+    return sendStatusUpdate(needs, refusal, 'failed');
+  };
+  const accepted = (receipt: MessagingEvents['message_sent']) =>
+    sendStatusUpdate(needs, receipt, 'sent');
+  const arrived = (message: unknown) => newMessage(needs, message);
+  const waited = (messages: unknown) => pendingMessages(needs, messages);
+  const wasRead = (reads: unknown) => lastReadSync(needs, reads);
+  return {
+    new_message: arrived,
+    group_message: arrived,
+    pending_message: waited,
+    pending_messages: waited,
+    message_sent: accepted,
+    group_message_sent: accepted,
+    message_error: refused,
+    group_message_error: refused,
+    message_status_update: (update) => statusUpdate(needs, update),
+    group_message_delivered: (receipt) => groupDelivered(needs, receipt),
+    last_read_sync: wasRead,
+    last_read_update: wasRead,
+    message_edited: (edit) => messageEdited(needs, edit),
+    message_deleted: (deletion) => messageDeleted(needs, deletion),
+    file_expired: (expiry) => fileExpired(needs, expiry),
+    user_profile_updated: (profile) => profileUpdated(needs, profile),
+    connect: () => messagesService.retryPendingMessages(),
+  };
+}
