@@ -57,11 +57,6 @@ export interface Engine {
   readonly system: Pick<SystemControl, 'writeClipboard' | 'clearLocalStorage'>;
   /** Dialogs of the engine, for desktops that have none of their own. */
   readonly dialogs: DialogControl;
-  /**
-   * Starts the engine before a window needs it, which then opens sooner. Only for the process that holds
-   * the user-data folder: two engines can't share it.
-   */
-  start(): void;
   /** An audio file takes the place of the microphone, from the engine's next start on. */
   setFakeMicrophone(audioFile: string): void;
   /** The window's id on the X display, null until it is there. */
@@ -91,13 +86,12 @@ export function createEngine(needs: EngineNeeds): Engine {
     windowSystem: needs.windowSystem,
     windows,
     productName: `Tavio/${needs.settings.version}`,
-    async launch({ display }) {
+    async launch(first) {
       server ??= startServer();
       const { port } = await server;
       const { devToolsPort, trustedKey } = needs;
-      const program = needs.program();
-      const start = { program, display, profile, pagePort: port };
-      return startEngine({ ...start, devToolsPort, trustedKey, fakeMicrophone });
+      const own = { program: needs.program(), profile, pagePort: port, fakeMicrophone };
+      return startEngine({ ...first, ...own, devToolsPort, trustedKey });
     },
     scriptFor(window) {
       const secret = randomBytes(24).toString('base64url');
@@ -180,9 +174,6 @@ export function createEngine(needs: EngineNeeds): Engine {
       if (!page) throw new Error('The window is closed');
       return page;
     }),
-    start() {
-      runner.start().catch(() => {}); // the next window tries again
-    },
     setFakeMicrophone(audioFile) {
       fakeMicrophone = audioFile;
     },

@@ -14,7 +14,7 @@ export interface EngineProcess {
   readonly userAgent: string;
   /** Resolves when the process is gone, for whatever reason. */
   readonly ended: Promise<void>;
-  /** Asks the running engine for a window of its own for this address. */
+  /** Asks the running engine for a further window. */
   openWindow(address: string): void;
   /** Ends the engine in an orderly way, so that it saves the pages' storage. */
   end(): Promise<void>;
@@ -25,6 +25,10 @@ export interface EngineStart extends Omit<EngineSettings, 'isRoot' | 'lacksShare
   program: string;
   /** The X display on which the windows open. */
   display: string;
+  /** Of the first window's page. */
+  address: string;
+  /** The process has begun, and will open the first window. Called again for each try. */
+  onSpawn: (processId: number) => void;
 }
 
 /**
@@ -52,12 +56,13 @@ export async function startEngine(start: EngineStart): Promise<EngineProcess> {
 /** Null when it ended before it was ready. */
 async function launch(start: EngineStart, settings: EngineSettings): Promise<EngineProcess | null> {
   const environment = { ...process.env, DISPLAY: start.display };
-  const child = spawn(start.program, engineSwitches(settings), {
+  const child = spawn(start.program, engineSwitches(settings, start.address), {
     env: environment,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // Ctrl+C in a terminal reaches only the main process, which then closes the windows in their order.
     detached: true,
   });
+  if (child.pid) start.onSpawn(child.pid);
   await once(child, 'spawn');
   const [commands, messages] = [child.stdio[3] as Writable, child.stdio[4] as Readable];
   const devTools = connectDevTools(commands, messages);

@@ -1,13 +1,15 @@
-import type { WindowSystem } from '../x11';
+import type { NativeWindow, WindowSystem } from '../x11';
 import type { DevToolsEvents } from './devTools';
-import type { EngineProcess } from './engineProcess';
+import type { EngineProcess, EngineStart } from './engineProcess';
 import type { EngineWindow } from './engineWindow';
 import { createOpenedPage } from './openedPage';
 import { WINDOW_QUERY_NAME } from './pageServer';
 
+export type FirstWindow = Pick<EngineStart, 'display' | 'address' | 'onSpawn'>;
+
 export interface EngineRunnerNeeds {
   windowSystem: WindowSystem | null;
-  launch(windowSystem: WindowSystem): Promise<EngineProcess>;
+  launch(first: FirstWindow): Promise<EngineProcess>;
   windows: ReadonlyMap<number, EngineWindow>;
   /** What every page of the window runs before its own scripts. */
   scriptFor(window: EngineWindow): string;
@@ -17,7 +19,6 @@ export interface EngineRunnerNeeds {
 
 /** Keeps one engine for all windows. When it has ended, by whatever cause, the next window starts it again. */
 export interface EngineRunner {
-  start(): Promise<EngineProcess>;
   /** Resolves when the window is on the display. */
   open(window: EngineWindow, address: string): Promise<void>;
   end(): Promise<void>;
@@ -27,34 +28,16 @@ const LONGEST_OPENING_MS = 20_000;
 
 export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
   const { windowSystem, windows } = needs;
-  let running: Promise<EngineProcess> | undefined;
+  let running: EngineProcess | undefined;
   let lastOpening: Promise<unknown> = Promise.resolve();
 
-  function start(): Promise<EngineProcess> {
-    if (running) return running;
-    const starting = launch();
-    running = starting;
-    const forget = () => {
-      if (running === starting) running = undefined;
-    };
-    starting.then(
-      (engine) => {
-        engine.ended.then(() => {
-          forget();
-          closeWindows();
-        });
-      },
-      (error) => {
-        console.error(`[ENGINE] No window can open: ${error.message}`);
-        forget();
-      },
-    );
-    return starting;
-  }
-
-  async function launch(): Promise<EngineProcess> {
-    if (!windowSystem) throw new Error('There is no display for a window');
-    const engine = await needs.launch(windowSystem);
+  async function start(first: FirstWindow): Promise<void> {
+    const engine = await needs.launch(first);
+    running = engine;
+    engine.ended.then(() => {
+      running = undefined;
+      closeWindows();
+    });
     engine.devTools.on('Target.attachedToTarget', (target) => attach(engine, target));
     await engine.devTools.send('Target.setAutoAttach', {
       autoAttach: true,
@@ -62,7 +45,6 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
       flatten: true,
       filter: [{ type: 'page' }],
     });
-    return engine;
   }
 
   /** Those without a page only wait for their turn, and open with the next engine. */
@@ -102,37 +84,46 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
   }
 
   async function openNow(window: EngineWindow, address: string): Promise<void> {
-    const engine = await start();
-    if (!windowSystem || window.isDestroyed()) return;
+    if (window.isDestroyed()) return;
+    if (!windowSystem) throw new Error('There is no display for a window');
+    const { display } = windowSystem;
     const giveUp = new AbortController();
     const giveUpBecause = (reason: string) => giveUp.abort(new Error(reason));
     const timer = setTimeout(giveUpBecause, LONGEST_OPENING_MS, 'The window did not open');
     window.on('closed', () => giveUpBecause('The window was closed'));
-    engine.ended.then(() => giveUpBecause('The engine has ended'));
+
+    let native: Promise<NativeWindow> | undefined;
+    const expectWindow = (enginePid: number) => {
+      const { signal } = giveUp;
+      native = windowSystem.expectWindow({ enginePid, hidden: !window.options.show, signal });
+      native.catch(() => {}); // told below, once the engine has answered
+    };
     try {
-      const native = windowSystem.expectWindow({
-        enginePid: engine.pid,
-        hidden: !window.options.show,
-        signal: giveUp.signal,
-      });
-      engine.openWindow(address);
-      window.adopt(await native);
+      if (running) {
+        expectWindow(running.pid);
+        running.openWindow(address);
+      } else {
+        await start({ display, address, onSpawn: expectWindow });
+      }
+      running?.ended.then(() => giveUpBecause('The engine has ended'));
+      if (native) window.adopt(await native);
     } finally {
       clearTimeout(timer);
+      giveUp.abort();
     }
   }
 
   return {
-    start,
     /** One after the other, so that it is clear which window on the display is whose. */
     open(window, address) {
       const opening = lastOpening.then(() => openNow(window, address));
-      lastOpening = opening.catch(() => {});
+      lastOpening = opening.catch((error) => {
+        console.error(`[ENGINE] A window did not open: ${error.message}`);
+      });
       return opening;
     },
     async end() {
-      const engine = await running?.catch(() => undefined);
-      await engine?.end();
+      await running?.end();
     },
   };
 }

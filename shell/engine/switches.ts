@@ -16,13 +16,14 @@ export interface EngineSettings {
   fakeMicrophone?: string;
 }
 
-/** Starts the engine without a window; each window is then opened by `windowSwitches`. */
-export function engineSwitches(settings: EngineSettings): string[] {
+/** Starts the engine with its first window. */
+export function engineSwitches(settings: EngineSettings, address: string): string[] {
   const { pagePort, devToolsPort, trustedKey, fakeMicrophone } = settings;
   return [
-    ...commonSwitches(settings),
-    '--no-startup-window',
+    ...windowSwitches(settings, address),
     '--remote-debugging-pipe',
+    // It waits for the next window instead of ending with the last one.
+    '--keep-alive-for-test',
     `--host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).host}:80 127.0.0.1:${pagePort}`,
 
     // Nothing of the engine's own: no first page, no calls home, no questions for a keyring.
@@ -53,12 +54,9 @@ export function engineSwitches(settings: EngineSettings): string[] {
 }
 
 /** A second start with the same profile hands its window over to the running engine and ends. */
-export function windowSwitches(settings: EngineSettings, address: string): string[] {
-  return [...commonSwitches(settings), `--app=${address}`];
-}
-
-function commonSwitches({ profile, isRoot }: EngineSettings): string[] {
+export function windowSwitches({ profile, isRoot }: EngineSettings, address: string): string[] {
   return [
+    `--app=${address}`,
     `--user-data-dir=${profile}`,
     '--class=Tavio',
     // The shell knows only windows of the X server; on Wayland they run through its own one.
