@@ -1,0 +1,73 @@
+import i18next from 'i18next';
+import type { MessageRow, MessageType, StatementResult } from '../../bridge';
+import { logger } from '../core/log';
+import { accountDatabase } from './accountDatabase';
+import { createDatabaseRequests } from './databaseRequests';
+
+const { attempt } = createDatabaseRequests('MessagesDB');
+
+const TYPE_LABELS: Partial<Record<MessageType, string>> = {
+  image: '📷 Imagen',
+  audio: '🎵 Audio',
+  video: '🎥 Video',
+  document: '📄 Documento',
+  location: '📍 Ubicación',
+};
+
+/**
+ * Brings the conversation of a new message up to date. Groups and meetings have no row there. A late
+ * message becomes the preview, too: the list shows the newest one by itself.
+ */
+export async function updateConversationFromMessage(
+  message: MessageRow,
+  db = accountDatabase(),
+): Promise<void> {
+  const { conversation_id, sent_at, sender_username } = message;
+  const isOfGroup = message.conversation_type === 'group' || Boolean(message.group_id);
+  if (isOfGroup || conversation_id.startsWith('meeting_')) {
+    logger.messaging.log('[MessagesDB] Mensaje sin conversación directa:', message.id);
+    return;
+  }
+  const isOwn = message.is_local === 1;
+  const unread = message.is_local === 0 && message.read === 0 ? 1 : 0;
+  const preview = conversationPreviewText(message);
+
+  const failure = 'Error actualizando la conversación';
+  const updated = await attempt(failure, () =>
+    db.run(
+      `UPDATE conversations
+      SET last_message = ?, last_message_time = ?, unread_count = COALESCE(unread_count, 0) + ?
+      WHERE id = ?`,
+      [preview, sent_at, unread, conversation_id],
+    ),
+  );
+  if (!updated.success || (updated.data as StatementResult).changes > 0) return;
+  await attempt(failure, () =>
+    db.upsertConversation({
+      id: conversation_id,
+      user_id: isOwn ? message.receiver_id : message.sender_id,
+      username: (!isOwn && sender_username) || i18next.t('common.unknownUser'),
+      last_message: preview,
+      last_message_time: sent_at,
+      unread_count: unread,
+      is_group: 0,
+      display_name: null,
+      avatar_url: null,
+      preferred_language: null,
+    }),
+  );
+}
+
+export type PreviewedMessage = Pick<
+  MessageRow,
+  'text' | 'message_type' | 'conversation_type' | 'sender_username' | 'is_local'
+>;
+
+/** The labels are stored as they are, whatever the language of the screens. */
+export function conversationPreviewText(message: PreviewedMessage): string {
+  const { message_type, sender_username } = message;
+  const text = message.text.trim() || (message_type && TYPE_LABELS[message_type]) || '';
+  if (message.conversation_type !== 'group' || !sender_username) return text;
+  const sender = message.is_local === 1 ? i18next.t('conversations.you') : sender_username;
+  return `${sender}: ${text}`;
+}

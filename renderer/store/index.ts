@@ -1,0 +1,11 @@
+export { watchAccount } from './accountDatabase';
+export { conversationPreviewText } from './conversationUpkeep';
+export { GroupsDB } from './groupsDB';
+export { MeetingsDatabase } from './meetingsDatabase';
+export { MeetingsService } from './meetingsService';
+export {
+  type ConversationToStore,
+  MessagesDatabase,
+  type StoredConversation,
+} from './messagesDatabase';
+export { openAccountDatabase } from './openAccountDatabase';

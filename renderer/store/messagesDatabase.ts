@@ -1,0 +1,443 @@
+import type { ConversationRow, FileStatus, MessageRow } from '../../bridge';
+import { desktopApi } from '../core/desktop';
+import { logger } from '../core/log';
+import { currentAccountId } from '../core/session';
+import { accountDatabase, hasDatabase } from './accountDatabase';
+import {
+  conversationPreviewText,
+  type PreviewedMessage,
+  updateConversationFromMessage,
+} from './conversationUpkeep';
+import { createDatabaseRequests } from './databaseRequests';
+import { escapeLikePattern } from './escapeLikePattern';
+import { openAccountDatabase } from './openAccountDatabase';
+
+const { attempt, ask, select, run } = createDatabaseRequests('MessagesDB');
+
+const PENDING_GIVEN_UP_AFTER_MS = 5 * 60_000;
+
+/** A conversation as the pages know it. */
+export interface StoredConversation extends Omit<ConversationRow, 'is_group'> {
+  is_group: boolean;
+}
+
+export interface ConversationToStore extends Omit<ConversationRow, 'is_group'> {
+  is_group?: boolean | 0 | 1 | null;
+  /** Older name of `avatar_url`. */
+  avatar?: string | null;
+}
+
+/**
+ * The messages and direct conversations that this computer keeps for the signed-in account. What
+ * changes something rejects when it could not; what only reads answers its empty value, except for
+ * the two lists that a screen is filled with.
+ */
+export class MessagesDatabase {
+  private static readonly instance = new MessagesDatabase();
+  private inicializadaPara: string | null = null;
+
+  static getInstance(): MessagesDatabase {
+    return MessagesDatabase.instance;
+  }
+
+  async init(): Promise<void> {
+    const account = currentAccountId();
+    if (account !== null && account === this.inicializadaPara) return;
+    try {
+      if (account !== null) await openAccountDatabase(account);
+    } catch (error) {
+      logger.messaging.error('❌ [MessagesDB] Error inicializando:', error);
+      throw error;
+    }
+    await this.recalculateConversationPreviews();
+    this.inicializadaPara = account;
+  }
+
+  /** A message that is stored already stays as it is, also when it was deleted here. */
+  async insertMessage(message: MessageRow): Promise<void> {
+    const db = accountDatabase();
+    if (await this.getMessageById(message.id)) {
+      logger.messaging.warn(
+        `⚠️ [MessagesDB] Mensaje ${message.id} YA EXISTE en BD - ignorando insert duplicado`,
+      );
+      return;
+    }
+    const { wasNew } = await ask('Error inserting message', () =>
+      db.insertMessage(asNewRow(message)),
+    );
+    // Of two inserts at once, only one counts as unread.
+    if (wasNew) await updateConversationFromMessage(message, db);
+    logger.messaging.log('[MessagesDB] Mensaje insertado:', message.id);
+  }
+
+  /** One page, oldest first. The newest page has the offset 0. */
+  async getMessages(conversationId: string, limit = 50, offset = 0): Promise<MessageRow[]> {
+    const { data } = await ask('Error getting messages', () =>
+      desktopApi.db.getMessages(conversationId, limit, offset),
+    );
+    return data.toReversed();
+  }
+
+  /** Also one that was deleted here. */
+  async getMessageById(id: string): Promise<MessageRow | null> {
+    const answer = await ask('Error getting message', () => desktopApi.db.getMessage(id)).catch(
+      () => null,
+    );
+    return answer?.data ?? null;
+  }
+
+  getMessage(id: string): Promise<MessageRow | null> {
+    return this.getMessageById(id);
+  }
+
+  countUnreadMessages(conversationId: string): Promise<number> {
+    return countMessages('conversation_id = ? AND is_local = 0 AND read = 0', conversationId);
+  }
+
+  getMessagesCount(conversationId: string): Promise<number> {
+    return countMessages('conversation_id = ?', conversationId);
+  }
+
+  async updateMessage(id: string, changes: Partial<MessageRow>): Promise<void> {
+    await change('Error updating message', id, changes);
+  }
+
+  async updateMessageFileId(id: string, fileId: string): Promise<void> {
+    await change('Error updating message', id, { file_id: fileId });
+  }
+
+  async updateMessageDelivered(id: string): Promise<void> {
+    await change('Error updating delivered', id, { delivered: 1 });
+  }
+
+  async updateMessageRead(id: string): Promise<void> {
+    await change('Error updating read', id, { read: 1, delivered: 1 });
+  }
+
+  async updateMessageReadBy(id: string, userIds: string[]): Promise<void> {
+    await change('Error updating read_by', id, { read_by: JSON.stringify(userIds) });
+  }
+
+  async updateMessageLinkPreview(id: string, preview: string): Promise<void> {
+    await change('Error updating link preview', id, { link_preview: preview });
+  }
+
+  /** Removes the row and its files for good. */
+  async deleteMessage(id: string): Promise<void> {
+    await ask('Error deleting message', () => desktopApi.db.deleteMessage(id));
+  }
+
+  async markMessageAsDeleted(id: string): Promise<void> {
+    await change('Error marking message as deleted', id, { deleted_at: Date.now() });
+  }
+
+  /** The deletion may come before its message, which then finds its place taken. */
+  async marcarBorradoAunqueNoEste(id: string): Promise<void> {
+    const now = Date.now();
+    await run(
+      'Error poniendo la lápida',
+      `INSERT INTO messages
+        (id, conversation_id, sender_id, receiver_id, text, sent_at, deleted_at)
+      VALUES (?, '', '', '', '', ?, ?)
+      ON CONFLICT (id) DO UPDATE SET deleted_at = COALESCE(deleted_at, excluded.deleted_at)`,
+      [id, now, now],
+    );
+  }
+
+  /** Oldest first. */
+  getPendingMessages(): Promise<MessageRow[]> {
+    return select<MessageRow>(
+      'Error getting pending messages',
+      "SELECT * FROM messages WHERE send_status = 'pending' ORDER BY sent_at",
+      [],
+    ).catch(() => []);
+  }
+
+  /** Answers which messages the service never confirmed. */
+  async markOldPendingAsFailed(ageMs = PENDING_GIVEN_UP_AFTER_MS): Promise<string[]> {
+    const failed = await select<{ id: string }>(
+      'Error marking old messages as failed',
+      `UPDATE messages SET send_status = 'failed'
+      WHERE send_status = 'pending' AND sent_at < ? RETURNING id`,
+      [Date.now() - ageMs],
+    ).catch(() => []);
+    if (failed.length > 0) {
+      logger.messaging.warn(
+        `[MessagesDB] Mensajes sin confirmar dados por fallidos: ${failed.length}`,
+      );
+    }
+    return failed.map(({ id }) => id);
+  }
+
+  async updateFileStatus(id: string, status: FileStatus): Promise<void> {
+    if (!hasDatabase()) return;
+    await change('Error updating file status', id, { file_status: status });
+  }
+
+  /** The next step brings the next percentage, so one that was not stored is no failure. */
+  async updateFileDownloadProgress(id: string, percent: number): Promise<void> {
+    if (!hasDatabase()) return;
+    await attempt('Error updating download progress', () =>
+      desktopApi.db.updateMessage(id, { file_download_progress: percent }),
+    );
+  }
+
+  async updateFileLocalPath(id: string, path: string): Promise<void> {
+    if (!hasDatabase()) return;
+    const changes = { file_local_path: path, file_status: 'downloaded' } as const;
+    await change('Error updating file local path', id, changes);
+  }
+
+  async updateThumbnailLocalPath(id: string, path: string): Promise<void> {
+    if (!hasDatabase()) return;
+    await change('Error updating thumbnail local path', id, { thumbnail_local_path: path });
+  }
+
+  /** Newest first, each with the preview of its newest message. */
+  async getConversations(): Promise<StoredConversation[]> {
+    const { data } = await ask('Error getting conversations', () =>
+      desktopApi.db.getConversations(),
+    );
+    return data.map(asStoredConversation);
+  }
+
+  async getConversation(id: string): Promise<StoredConversation | null> {
+    const [row] = await select<ConversationRow>(
+      'Error getting conversation',
+      'SELECT * FROM conversations WHERE id = ?',
+      [id],
+    ).catch(() => []);
+    return row ? asStoredConversation(row) : null;
+  }
+
+  /** By the other person's name or by what was written. A conversation without messages is not found. */
+  async searchConversations(text: string): Promise<StoredConversation[]> {
+    const pattern = `%${escapeLikePattern(text)}%`;
+    const rows = await select<ConversationRow>(
+      'Error searching conversations',
+      `SELECT * FROM conversations
+      WHERE EXISTS (
+        SELECT 1 FROM messages WHERE conversation_id = conversations.id
+          AND (conversations.username LIKE ? ESCAPE '\\' OR text LIKE ? ESCAPE '\\')
+      )
+      ORDER BY last_message_time DESC`,
+      [pattern, pattern],
+    ).catch(() => []);
+    return rows.map(asStoredConversation);
+  }
+
+  async upsertConversation(conversation: ConversationToStore): Promise<void> {
+    const { id, user_id, username, last_message, last_message_time, unread_count } = conversation;
+    await ask('Error upserting conversation', () =>
+      desktopApi.db.upsertConversation({
+        id,
+        user_id,
+        username,
+        last_message,
+        last_message_time,
+        unread_count,
+        is_group: conversation.is_group ? 1 : 0,
+        display_name: conversation.display_name || null,
+        avatar_url: conversation.avatar_url || conversation.avatar || null,
+        preferred_language: conversation.preferred_language || null,
+      }),
+    );
+  }
+
+  async markConversationAsRead(id: string): Promise<void> {
+    const db = accountDatabase();
+    const failure = 'Error marking conversation as read';
+    await attempt(failure, () =>
+      db.run(
+        'UPDATE messages SET read = 1, delivered = 1 WHERE conversation_id = ? AND is_local = 0',
+        [id],
+      ),
+    );
+    await attempt(failure, () =>
+      db.run('UPDATE conversations SET unread_count = 0 WHERE id = ?', [id]),
+    );
+  }
+
+  async updateConversationUsername(id: string, username: string): Promise<void> {
+    await run('Error updating username', 'UPDATE conversations SET username = ? WHERE id = ?', [
+      username,
+      id,
+    ]);
+  }
+
+  /** What is not given stays as it is. */
+  async updateConversationUserInfo(
+    id: string,
+    info: {
+      username: string;
+      displayName?: string | null;
+      avatarUrl?: string | null;
+      preferredLanguage?: string | null;
+    },
+  ): Promise<void> {
+    await run(
+      'Error updating user info',
+      `UPDATE conversations SET username = ?,
+        display_name = COALESCE(?, display_name),
+        avatar_url = COALESCE(?, avatar_url),
+        preferred_language = COALESCE(?, preferred_language)
+      WHERE id = ?`,
+      [
+        info.username,
+        info.displayName || null,
+        info.avatarUrl || null,
+        info.preferredLanguage || null,
+        id,
+      ],
+    );
+  }
+
+  /** Somebody changed their profile. */
+  async updateUserProfile(
+    userId: string,
+    username: string,
+    displayName: string | null,
+    avatarUrl?: string | null,
+    preferredLanguage?: string | null,
+  ): Promise<void> {
+    await attempt('Error updating user profile', () =>
+      desktopApi.db.run(
+        `UPDATE conversations SET username = ?, display_name = ?,
+          avatar_url = COALESCE(?, avatar_url),
+          preferred_language = COALESCE(?, preferred_language)
+        WHERE user_id = ? AND is_group = 0`,
+        [username, displayName ?? null, avatarUrl || null, preferredLanguage || null, userId],
+      ),
+    );
+  }
+
+  /** Hides all messages; the conversation stays in the list. */
+  async clearConversation(id: string): Promise<void> {
+    const db = accountDatabase();
+    const failure = 'Error clearing conversation';
+    await run(
+      failure,
+      'UPDATE messages SET deleted_at = ? WHERE conversation_id = ? AND deleted_at IS NULL',
+      [Date.now(), id],
+      db,
+    );
+    await run(
+      failure,
+      `UPDATE conversations SET last_message = NULL, last_message_time = NULL, unread_count = 0
+      WHERE id = ?`,
+      [id],
+      db,
+    );
+  }
+
+  /** It comes back only with a message that is newer than all it had. */
+  async deleteConversation(id: string): Promise<void> {
+    const db = accountDatabase();
+    await ask('Error eliminando conversación', () => db.deleteConversation(id));
+    const left = await attempt('Error comprobando el borrado', () =>
+      db.get('SELECT id FROM conversations WHERE id = ?', [id]),
+    );
+    if (left.success && left.data) {
+      logger.messaging.error('❌ [MessagesDB] La conversación sigue en la base:', id);
+      throw new Error('La conversación no se eliminó correctamente');
+    }
+    logger.messaging.log('[MessagesDB] Borrado comprobado:', id);
+  }
+
+  /** Previews that an earlier version or another language of the screens left behind. Never fails. */
+  async recalculateConversationPreviews(): Promise<void> {
+    const db = accountDatabase();
+    const failure = 'Error recalculating previews';
+    try {
+      const rows = await select<PreviewedMessage & { id: string; stored: string | null }>(
+        failure,
+        `SELECT conversations.id, conversations.last_message AS stored, newest.text,
+          newest.message_type, newest.conversation_type, newest.sender_username, newest.is_local
+        FROM conversations
+        JOIN messages AS newest ON newest.rowid = (
+          SELECT rowid FROM messages
+          WHERE conversation_id = conversations.id AND deleted_at IS NULL
+          ORDER BY sent_at DESC, rowid DESC LIMIT 1
+        )
+        WHERE last_message_time IS NOT NULL`,
+        [],
+        db,
+      );
+      const outdated = rows
+        .map((row) => ({ ...row, preview: conversationPreviewText(row) }))
+        .filter(({ preview, stored }) => preview !== stored);
+      for (const { id, preview } of outdated) {
+        await run(
+          failure,
+          'UPDATE conversations SET last_message = ? WHERE id = ?',
+          [preview, id],
+          db,
+        );
+      }
+      logger.messaging.log('[MessagesDB] Vistas previas corregidas:', outdated.length);
+    } catch {
+      // Logged where it happened. The list works its previews out anew each time.
+    }
+  }
+}
+
+/** Stored as null when they are empty; a progress or a confidence of 0 says nothing, too. */
+const NULL_WHEN_EMPTY = [
+  'send_status',
+  'file_id',
+  'file_url',
+  'thumbnail_url',
+  'thumbnail_local_path',
+  'file_local_path',
+  'file_status',
+  'file_download_progress',
+  'metadata',
+  'expires_at',
+  'link_preview',
+  'detected_language',
+  'detection_confidence',
+  'translated_text',
+  'translated_to',
+  'translation_timestamp',
+  'replied_to_message_id',
+  'group_id',
+  'sender_username',
+] as const satisfies (keyof MessageRow)[];
+
+/** The columns of a new row. All others are set later, each by what it belongs to. */
+function asNewRow(message: MessageRow): MessageRow {
+  const { id, conversation_id, sender_id, receiver_id, text, sent_at } = message;
+  const { delivered, read, is_local, message_type, conversation_type } = message;
+  return {
+    id,
+    conversation_id,
+    sender_id,
+    receiver_id,
+    text,
+    sent_at,
+    delivered,
+    read,
+    is_local,
+    message_type: message_type || 'text',
+    conversation_type: conversation_type || 'direct',
+    ...Object.fromEntries(NULL_WHEN_EMPTY.map((column) => [column, message[column] || null])),
+  };
+}
+
+async function change(failure: string, id: string, changes: Partial<MessageRow>): Promise<void> {
+  await ask(failure, () => desktopApi.db.updateMessage(id, changes));
+}
+
+/** Without the deleted ones; 0 when they can't be counted. */
+async function countMessages(condition: string, conversationId: string): Promise<number> {
+  const [row] = await select<{ count: number }>(
+    'Error counting messages',
+    `SELECT COUNT(*) AS count FROM messages WHERE ${condition} AND deleted_at IS NULL`,
+    [conversationId],
+  ).catch(() => []);
+  return row?.count ?? 0;
+}
+
+function asStoredConversation(row: ConversationRow): StoredConversation {
+  return { ...row, is_group: Boolean(row.is_group) };
+}

@@ -1,0 +1,275 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageRow } from '../../bridge';
+import { messageRow } from '../../main/store/testing';
+import { changeAppLanguage, i18nReady } from '../../renderer/core/language';
+import { MessagesDatabase, openAccountDatabase } from '../../renderer/store';
+import { openStore, type TestStore } from './openStore';
+
+const messages = MessagesDatabase.getInstance();
+let store: TestStore;
+
+beforeEach(async () => {
+  await i18nReady;
+  await changeAppLanguage('es');
+  store = openStore();
+  await store.signIn('ana');
+});
+
+afterEach(() => {
+  store.close();
+});
+
+/** Bea writes to Ana, unless told otherwise. */
+const receive = (id: string, fields: Partial<MessageRow> = {}) =>
+  messages.insertMessage(
+    messageRow(id, { is_local: 0, read: 0, delivered: 1, sender_username: 'bea', ...fields }),
+  );
+const send = (id: string, fields: Partial<MessageRow> = {}) =>
+  receive(id, {
+    sender_id: 'ana',
+    receiver_id: 'bea',
+    is_local: 1,
+    sender_username: null,
+    ...fields,
+  });
+const shown = async (...page: number[]) =>
+  (await messages.getMessages('ana_bea', ...page)).map(({ id }) => id);
+
+describe('a new message', () => {
+  it('brings its conversation up to date, once', async () => {
+    await receive('m1', { text: ' Hola ', sent_at: 20 });
+    expect(await messages.getConversation('ana_bea')).toMatchObject({
+      user_id: 'bea',
+      username: 'bea',
+      last_message: 'Hola',
+      last_message_time: 20,
+      unread_count: 1,
+      is_group: false,
+    });
+    await receive('m2', { text: '', message_type: 'image', sent_at: 10 });
+    await receive('m2');
+    await Promise.all([receive('m3', { read: 1 }), receive('m4'), receive('m4')]);
+    await send('m5', { text: 'Adiós', sent_at: 30 });
+    expect(await messages.getConversation('ana_bea')).toMatchObject({
+      last_message: 'Adiós',
+      unread_count: 3,
+    });
+    expect(await messages.countUnreadMessages('ana_bea')).toBe(3);
+  });
+
+  it('names a person who never wrote by the text for unknown ones', async () => {
+    await send('m1');
+    expect(await messages.getConversation('ana_bea')).toMatchObject({
+      user_id: 'bea',
+      username: 'Usuario desconocido',
+      unread_count: 0,
+    });
+  });
+
+  it.each([
+    { conversation_type: 'group', conversation_id: 'g1' },
+    { group_id: 'g1', conversation_id: 'g1' },
+    { conversation_id: 'meeting_1' },
+  ] as const)('leaves the conversations alone when it is %o', async (fields) => {
+    await receive('m1', fields);
+    expect(await messages.getMessagesCount(fields.conversation_id)).toBe(1);
+    expect(await messages.getConversations()).toEqual([]);
+  });
+
+  it('stores what belongs to a new row, and nothing for an empty value', async () => {
+    const later = { forwarded: 1, edited_at: 5, deleted_at: 5, read_by: '[]' } as const;
+    await receive('m1', { ...later, file_download_progress: 0, metadata: '', file_id: 'f1' });
+    expect(await messages.getMessage('m1')).toMatchObject({
+      forwarded: null,
+      edited_at: null,
+      deleted_at: null,
+      read_by: null,
+      file_download_progress: null,
+      metadata: null,
+      file_id: 'f1',
+      message_type: 'text',
+      conversation_type: 'direct',
+    });
+  });
+
+  it('stays away when it was deleted before it came', async () => {
+    await messages.marcarBorradoAunqueNoEste('m1');
+    await receive('m1');
+    expect(await messages.getConversation('ana_bea')).toBeNull();
+    expect(await shown()).toEqual([]);
+
+    await receive('m2', { text: 'Hola' });
+    await messages.marcarBorradoAunqueNoEste('m2');
+    const deleted = await messages.getMessageById('m2');
+    expect(deleted).toMatchObject({ text: 'Hola', deleted_at: expect.any(Number) });
+    vi.spyOn(Date, 'now').mockReturnValue(1);
+    await messages.marcarBorradoAunqueNoEste('m2');
+    expect(await messages.getMessageById('m2')).toEqual(deleted);
+    expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
+  });
+});
+
+it('reads a conversation page by page, each from old to new', async () => {
+  for (const [id, sent_at] of Object.entries({ a: 1, b: 2, c: 3, d: 4 })) {
+    await receive(id, { sent_at });
+  }
+  await messages.markMessageAsDeleted('c');
+  expect(await shown()).toEqual(['a', 'b', 'd']);
+  expect(await shown(2)).toEqual(['b', 'd']);
+  expect(await shown(2, 2)).toEqual(['a']);
+  expect(await shown(2, 4)).toEqual([]);
+});
+
+it('changes what is told of a message', async () => {
+  await receive('m1');
+  await messages.updateMessageRead('m1');
+  await messages.updateMessageReadBy('m1', ['bea', 'leo']);
+  await messages.updateFileLocalPath('m1', '/media/photo.jpg');
+  await messages.updateFileDownloadProgress('m1', 100);
+  await messages.updateMessage('m1', { forwarded: 1 });
+  expect(await messages.getMessage('m1')).toMatchObject({
+    read: 1,
+    read_by: '["bea","leo"]',
+    file_local_path: '/media/photo.jpg',
+    file_status: 'downloaded',
+    file_download_progress: 100,
+    forwarded: 1,
+  });
+  await expect(messages.updateMessage('m1', { foo: 1 } as object)).rejects.toThrow(
+    'Columnas no válidas para messages: foo',
+  );
+});
+
+it('gives up messages that the service never confirmed', async () => {
+  const now = Date.now();
+  await send('new', { send_status: 'pending', sent_at: now });
+  await send('old', { send_status: 'pending', sent_at: now - 6 * 60_000 });
+  await send('done', { send_status: 'sent', sent_at: 1 });
+  const pending = async () => (await messages.getPendingMessages()).map(({ id }) => id);
+  expect(await pending()).toEqual(['old', 'new']);
+  expect(await messages.markOldPendingAsFailed()).toEqual(['old']);
+  expect(await messages.markOldPendingAsFailed()).toEqual([]);
+  expect(await pending()).toEqual(['new']);
+  expect(await messages.getMessage('old')).toMatchObject({ send_status: 'failed' });
+});
+
+describe('a conversation', () => {
+  it('is read, emptied and deleted', async () => {
+    await receive('m1', { sent_at: 10 });
+    await receive('m2', { sent_at: 20 });
+    await messages.markConversationAsRead('ana_bea');
+    expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
+    expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 0 });
+
+    await messages.clearConversation('ana_bea');
+    expect(await shown()).toEqual([]);
+    expect(await messages.getConversations()).toMatchObject([
+      { id: 'ana_bea', last_message: null, last_message_time: null, unread_count: 0 },
+    ]);
+
+    await messages.deleteConversation('ana_bea');
+    await receive('m2', { sent_at: 20 });
+    expect(await messages.getConversations()).toEqual([]);
+    await receive('m3', { sent_at: 21 });
+    expect(await messages.getConversations()).toMatchObject([{ id: 'ana_bea', unread_count: 1 }]);
+  });
+
+  it('follows the profile of the other person, as far as it is told', async () => {
+    await messages.upsertConversation({
+      id: 'ana_bea',
+      user_id: 'bea',
+      username: 'bea',
+      is_group: false,
+      avatar: 'old.jpg',
+      preferred_language: 'fr',
+    });
+    const profile = () => messages.getConversation('ana_bea');
+    await messages.updateConversationUserInfo('ana_bea', { username: 'b', displayName: 'Bea' });
+    expect(await profile()).toMatchObject({
+      username: 'b',
+      display_name: 'Bea',
+      avatar_url: 'old.jpg',
+      preferred_language: 'fr',
+    });
+    await messages.updateUserProfile('bea', 'beatriz', 'Beatriz', 'new.jpg', '');
+    expect(await profile()).toMatchObject({
+      username: 'beatriz',
+      display_name: 'Beatriz',
+      avatar_url: 'new.jpg',
+      preferred_language: 'fr',
+    });
+  });
+
+  it('is found by its name and by what was written, to the letter', async () => {
+    await receive('m1', { text: 'Baja un 50% hoy' });
+    await receive('m2', { conversation_id: 'ana_leo', sender_id: 'leo', text: 'Son 500 \\ mes' });
+    await messages.updateConversationUsername('ana_leo', 'leo_b');
+    const find = async (text: string) =>
+      (await messages.searchConversations(text)).map(({ id }) => id);
+    expect(await find('50%')).toEqual(['ana_bea']);
+    expect(await find('_')).toEqual(['ana_leo']);
+    expect(await find('\\')).toEqual(['ana_leo']);
+    expect(await find('BAJA')).toEqual(['ana_bea']);
+  });
+
+  it('gets its stored preview set right when the account starts', async () => {
+    await receive('m1', { text: 'Primero', sent_at: 1 });
+    await receive('m2', { text: 'Segundo', sent_at: 2 });
+    await receive('m3', { text: 'Tercero', sent_at: 3 });
+    await messages.markMessageAsDeleted('m3');
+    await messages.init();
+    expect(await messages.getConversation('ana_bea')).toMatchObject({
+      last_message: 'Segundo',
+      last_message_time: 3,
+      unread_count: 3,
+    });
+  });
+});
+
+describe('without a database that can be written', () => {
+  const text = 'x'.repeat(9000);
+  const changes: [string, () => Promise<unknown>][] = [
+    ['insert', () => receive('m2', { text })],
+    ['update', () => messages.updateMessage('m1', { text })],
+    ['clear', () => messages.clearConversation('ana_bea')],
+  ];
+
+  it('tells that nothing was changed on a full disk', async () => {
+    await receive('m1');
+    for (let number = 0; number < 200; number++) await receive(`more ${number}`);
+    store.fillDisk();
+    const before = store.rows();
+    for (const [name, change] of changes) {
+      await expect(change(), name).rejects.toThrow('database or disk is full');
+    }
+    expect(store.rows()).toEqual(before);
+  });
+
+  it('tells that nothing was changed in a closed one, and reads nothing', async () => {
+    await receive('m1');
+    store.database.close();
+    for (const [name, change] of [
+      ...changes,
+      ['remove', () => messages.deleteMessage('m1')],
+      ['delete', () => messages.deleteConversation('ana_bea')],
+      ['list', () => messages.getConversations()],
+    ] as const) {
+      await expect(change(), name).rejects.toThrow('Database not initialized');
+    }
+    expect(await messages.getMessage('m1')).toBeNull();
+    expect(await messages.getConversation('ana_bea')).toBeNull();
+    expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
+    expect(await messages.searchConversations('a')).toEqual([]);
+    expect(await messages.getPendingMessages()).toEqual([]);
+    expect(await messages.markOldPendingAsFailed()).toEqual([]);
+  });
+
+  it('goes on in a plain browser, where there is none', async () => {
+    vi.stubGlobal('desktopApi', undefined);
+    expect(await openAccountDatabase('ana')).toBe('sin-puente');
+    await messages.updateFileLocalPath('m1', '/media/photo.jpg');
+    await expect(receive('m1')).rejects.toThrow();
+    expect(await messages.getMessagesCount('ana_bea')).toBe(0);
+  });
+});
