@@ -74,8 +74,15 @@ function modulesAreInstalled() {
 }
 
 function installModules() {
-  console.log('Installing the npm packages (the database module compiles for about a minute) ...');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], process.env);
+  // What is there already stays, and with it the compiled database module.
+  const isFirstTime = !existsSync(join(root, 'node_modules'));
+  console.log(
+    isFirstTime
+      ? 'Installing the npm packages (the database module compiles for about a minute) ...'
+      : 'Bringing the npm packages up to date ...',
+  );
+  const command = isFirstTime ? 'ci' : 'install';
+  run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], process.env);
   writeFileSync(installedMark, lockHash());
 }
 
