@@ -21,7 +21,7 @@ const database = MessagesDatabase.getInstance();
 
 /**
  * Stores a message, in the person's own language when they wish it, and then says that it is here.
- * Answers whether there is a conversation for it.
+ * Answers whether there is anything to show.
  */
 export function receiveMessage(message: IncomingChatMessage): Promise<boolean> {
   return inTurn(message.id, () => receive(message));
@@ -36,11 +36,7 @@ async function receive(message: IncomingChatMessage): Promise<boolean> {
     return false;
   }
   const stored = await database.getMessageById(row.id);
-  // Somebody used an id of another chat, or the message was deleted before it came.
-  if (stored && stored.conversation_id !== row.conversation_id) return false;
-  if (stored) {
-    await completeStored(stored, row, message.sent_at);
-  } else {
+  if (!stored) {
     const language = await readLanguage(row);
     if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
     await database.insertMessage({ ...row, ...language });
@@ -49,8 +45,12 @@ async function receive(message: IncomingChatMessage): Promise<boolean> {
       void refreshConversationUsername(row.conversation_id, otherUserId);
     }
   }
+  // It may also have been deleted before it came, or carry the id of somebody else's message.
+  const isRepeated =
+    stored?.conversation_id === row.conversation_id && stored.sender_id === row.sender_id;
+  if (isRepeated) await completeStored(stored, row, message.sent_at);
   if (!row.is_local) acknowledge(message);
-  return true;
+  return !stored || (isRepeated && !stored.deleted_at);
 }
 
 /** So that the service delivers it no more. */
