@@ -71,6 +71,7 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
     });
   }
   let browser: Promise<Browser> | undefined;
+  const heard = new WeakSet<Page>();
 
   const tavio: Tavio = {
     userData,
@@ -103,7 +104,8 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
       };
       const page = context.pages().find(isWanted) ?? (await context.waitForEvent('page', isWanted));
       // The shell answers the question that a close raises; an unheard one would be accepted.
-      if (page.listenerCount('dialog') === 0) page.on('dialog', () => {});
+      if (!heard.has(page)) page.on('dialog', () => {});
+      heard.add(page);
       return page;
     },
 
