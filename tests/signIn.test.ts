@@ -1,0 +1,148 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { DesktopApi } from '../bridge';
+import german from '../locales/de.json';
+import english from '../locales/en.json';
+import spanish from '../locales/es.json';
+import { startTestService, type TestService } from '../service/testing';
+import { startTavio, type Tavio } from './tavio';
+
+type TestPage = Window & { desktopApi: DesktopApi };
+
+const ANA = { email: 'ana@example.org', password: 'Segura-1234' };
+
+let folder: string;
+let service: TestService;
+let tavio: Tavio;
+let page: Page;
+/** Lines that the page holds open to the service. */
+const lines = new Set<object>();
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'tavio-sign-in-'));
+  service = await startTestService();
+  await start();
+});
+
+afterAll(async () => {
+  await tavio.quit();
+  await service.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function start() {
+  tavio = await startTavio({ apiOrigin: service.origin, userData: folder });
+  page = await tavio.page();
+  lines.clear();
+  page.on('websocket', (line) => {
+    if (!line.url().includes('/socket.io/')) return;
+    lines.add(line);
+    line.on('close', () => lines.delete(line));
+  });
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByLabel(name, { exact: true });
+/** The screen that a signed-in person comes to, in their language. */
+const home = (texts: typeof spanish) => page.getByText(texts.chat.selectConversation);
+
+/** Moves the focus as a person without a pointer does, and presses a key there. */
+async function press(key: string, target: Locator) {
+  const isFocused = () => target.evaluate((element) => element === document.activeElement);
+  for (let steps = 0; steps < 30 && !(await isFocused()); steps += 1) {
+    await page.keyboard.press('Tab');
+  }
+  expect(await isFocused()).toBe(true);
+  await page.keyboard.press(key);
+}
+
+async function signIn({ email, password }: typeof ANA, texts: typeof spanish) {
+  await field(texts.login.email).fill(email);
+  await field(texts.login.password).fill(password);
+  await button(texts.login.loginButton).click();
+}
+
+it('takes a newcomer in with nothing but the keyboard, and knows them after a restart', async () => {
+  const { keyboard } = page;
+  const { login, register, verify } = spanish;
+  await press('Enter', page.getByRole('link', { name: login.registerLink }));
+  await field(register.confirmPassword).waitFor();
+  await keyboard.type(ANA.email);
+  await press('Tab', field(register.email));
+  await keyboard.type(ANA.password);
+  await press('Tab', button(spanish.common.showPassword));
+  await keyboard.type(ANA.password);
+  for (const box of await page.getByRole('checkbox').all()) await press('Space', box);
+  await press('Enter', button(register.createAccount));
+  await button(verify.checkAgain).waitFor();
+  await press('Enter', button(verify.checkAgain));
+
+  await field(register.username).waitFor();
+  await keyboard.type('ana');
+  await press('Space', button('Deutsch'));
+  await button(german.onboarding.continue).waitFor();
+  await press('Space', button(german.register.female));
+  await press('Enter', button(german.onboarding.continue));
+  await home(german).waitFor();
+
+  await expect.poll(isSessionKept).toBe(true);
+  await tavio.quit();
+  await start();
+  await home(german).waitFor();
+});
+
+it('stays signed in while the service is away, and is connected again once it is back', async () => {
+  await expect.poll(() => lines.size).toBe(2);
+  await service.restart(() => expect.poll(() => lines.size).toBe(0));
+  await expect.poll(() => lines.size, { timeout: 20_000 }).toBe(2);
+  expect(await home(german).isVisible()).toBe(true);
+});
+
+it('ends a session that the service ended, once and with the reason, and leaves nothing of it to the next person', async () => {
+  const ben = await service.signUp('ben', { preferred_language: 'en', voice_gender: 'male' });
+  await page.evaluate(leaveTraces);
+  expect(await page.evaluate(findTraces)).toEqual({ chats: [{ id: 'a_e' }], setting: '{}' });
+  let signOuts = 0;
+  page.on('request', (request) => {
+    if (request.method() === 'POST' && request.url().endsWith('/auth/logout')) signOuts += 1;
+  });
+
+  // An account is open on four devices at most.
+  for (const deviceId of ['a', 'b', 'c', 'd']) {
+    await service.request('POST', '/api/auth/login', { body: { ...ANA, deviceId } });
+  }
+  await page.getByText(german.auth.sesionAnulada).waitFor();
+  await signIn(ben, german);
+  await home(english).waitFor();
+  expect(signOuts).toBe(1);
+  expect(await page.evaluate(findTraces)).toEqual({ chats: [], setting: null });
+});
+
+/** The window hands its session over a moment after the last change. */
+function isSessionKept() {
+  return page.evaluate(async () => {
+    const { persistentStore } = (window as unknown as TestPage).desktopApi;
+    const answer = await persistentStore.get('auth-storage');
+    return JSON.stringify(answer).includes('"isAuthenticated":true');
+  });
+}
+
+/** Runs in the page. */
+async function leaveTraces() {
+  localStorage.setItem('@original_voice_settings', '{}');
+  const { db } = (window as unknown as TestPage).desktopApi;
+  await db.run("INSERT INTO conversations (id, user_id, username) VALUES ('a_e', 'e', 'eva')", []);
+}
+
+/** Runs in the page. */
+async function findTraces() {
+  const { db } = (window as unknown as TestPage).desktopApi;
+  const chats = await db.all('SELECT id FROM conversations', []);
+  return {
+    chats: chats.success && chats.data,
+    setting: localStorage.getItem('@original_voice_settings'),
+  };
+}
