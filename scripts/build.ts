@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type BuildOptions, build as bundle } from 'esbuild';
+import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
 import { build as buildPages } from 'vite';
+import { takeTurn } from './setup.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const stampFile = join(root, 'build', 'stamp');
@@ -14,6 +15,15 @@ const packageSources = ['package.json', 'package-lock.json'];
 
 /** Builds what has changed since the last build: the pages into `dist`, the programs into `build`. */
 export async function buildWhatIsStale(): Promise<void> {
+  const release = takeTurn('build');
+  try {
+    await buildAlone();
+  } finally {
+    release();
+  }
+}
+
+async function buildAlone(): Promise<void> {
   const stamps = { pages: stampOf(pageSources), programs: stampOf(programSources) };
   const last = readStamps();
   const work: Promise<unknown>[] = [];
@@ -31,27 +41,32 @@ export async function buildWhatIsStale(): Promise<void> {
 
 export interface ProgramsBuild {
   outFolder: string;
-  isPackaged?: boolean;
+  /** What is built into a package, by the names of the files that hold it for a checkout. */
+  packaged?: Record<'settings.json' | 'package.json', object>;
 }
 
-/** The main process, the script that runs in every page before its own, and the local service. */
-export async function buildPrograms({
-  outFolder,
-  isPackaged = false,
-}: ProgramsBuild): Promise<void> {
+/**
+ * The main process and the script that runs in every page before its own; for a checkout also the local
+ * service.
+ */
+export async function buildPrograms({ outFolder, packaged }: ProgramsBuild): Promise<void> {
   mkdirSync(outFolder, { recursive: true });
   const common: BuildOptions = {
     absWorkingDir: root,
     outdir: outFolder,
     bundle: true,
     logLevel: 'warning',
-    sourcemap: 'linked',
-    define: { IS_PACKAGED: String(isPackaged) },
+    sourcemap: packaged ? false : 'linked',
+    define: { IS_PACKAGED: String(packaged !== undefined) },
+    plugins: packaged ? [replaceFiles(packaged)] : [],
   };
   await Promise.all([
     bundle({
       ...common,
-      entryPoints: { main: 'main/entry.ts', sharedService: 'scripts/sharedService.ts' },
+      entryPoints: {
+        main: 'main/entry.ts',
+        ...(!packaged && { sharedService: 'scripts/sharedService.ts' }),
+      },
       entryNames: '[name]',
       platform: 'node',
       format: 'esm',
@@ -74,6 +89,18 @@ export async function buildPrograms({
       minify: true,
     }),
   ]);
+}
+
+function replaceFiles(files: Record<string, object>): Plugin {
+  return {
+    name: 'replace-files',
+    setup(build) {
+      build.onLoad({ filter: /\.json$/ }, ({ path }) => {
+        const content = files[relative(root, path)];
+        return content && { contents: JSON.stringify(content), loader: 'json' };
+      });
+    },
+  };
 }
 
 function readStamps(): { pages?: string; programs?: string } {

@@ -5,7 +5,16 @@
  */
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -16,12 +25,60 @@ const OLDEST_NODE_MAJOR = 20;
 const COMPILERS = { python3: 'python3', make: 'make', 'g++': 'g++' };
 const ENGINE = { chromium: 'chromium', ffmpeg: 'ffmpeg' };
 const VIRTUAL_DESKTOP = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 'dbus' };
+/** A turn whose holder was killed before it could sign. */
+const NAMELESS_TURN_MS = 5000;
+
 const EMOJI_FONT = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
 
 /**
  * @param {{ virtualDesktop: boolean }} needs Tests, and runs without a display, need one of their own.
  */
 export function setUp({ virtualDesktop }) {
+  const release = takeTurn('setup');
+  try {
+    setUpAlone(virtualDesktop);
+  } finally {
+    release();
+  }
+}
+
+/**
+ * Two commands at the same moment would install over each other; the later one waits.
+ *
+ * @param {string} work
+ * @returns {() => void} Ends the turn.
+ */
+export function takeTurn(work) {
+  const folder = join(root, '.local', `${work}.turn`);
+  const holderFile = join(folder, 'holder');
+  mkdirSync(join(root, '.local'), { recursive: true });
+  for (;;) {
+    try {
+      mkdirSync(folder);
+      writeFileSync(holderFile, String(process.pid));
+      return () => rmSync(folder, { recursive: true, force: true });
+    } catch {
+      const holder = Number(existsSync(holderFile) && readFileSync(holderFile, 'utf8'));
+      const { mtimeMs = 0 } = statSync(folder, { throwIfNoEntry: false }) ?? {};
+      const isAbandoned = holder ? !isRunning(holder) : Date.now() - mtimeMs > NAMELESS_TURN_MS;
+      if (isAbandoned) rmSync(folder, { recursive: true, force: true });
+      else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
+    }
+  }
+}
+
+/** @param {number} processId */
+function isRunning(processId) {
+  try {
+    process.kill(processId, 0);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** @param {boolean} virtualDesktop */
+function setUpAlone(virtualDesktop) {
   const major = Number(process.versions.node.split('.')[0]);
   if (major < OLDEST_NODE_MAJOR) {
     stop(`Tavio needs Node.js ${OLDEST_NODE_MAJOR} or newer; this is ${process.versions.node}.`);
