@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { startTestService, type TestService, type TestUser } from '../service/testing';
+import type { MessagingEvents } from '../renderer/core/sockets';
+import { startTestService, type TestService, type TestUser, textMessage } from '../service/testing';
 import { openServicePage } from './servicePage';
 import type { TestStore } from './store/openStore';
 
@@ -73,6 +74,13 @@ it('finds a person, follows them, and keeps them away', async () => {
     beatriz: { isOnline: true },
   });
 
+  const herMessages = service.connect('/messaging', bea.token);
+  herMessages.emit('send_message', textMessage({ receiver_id: ana.id }, 'Hello'));
+  await vi.waitFor(async () => {
+    await state().loadFrequentContacts();
+    expect(state().frequentContacts).toMatchObject([{ odooId: bea.id, preferredLanguage: 'en' }]);
+  }, PATIENCE);
+
   expect(await state().bloquear(bea.id)).toBe(true);
   await state().recargarBloqueados();
   expect(state().estaBloqueado(bea.id)).toBe(true);
@@ -125,6 +133,43 @@ it('changes a group at the service and keeps up with what others do to it', asyn
   await groups().leaveGroup(hers.id);
   expect(await people.groupsService.isMember(hers.id)).toBe(false);
   expect(groups().groups).toMatchObject([{ id: hers.id }]);
+  stop();
+});
+
+it('shows the group that was chosen last, and only what events can mean', async () => {
+  const stop = groups().setupSocketListeners();
+  expect(groups().setupSocketListeners()).toBe(stop);
+  const { messagingSocketService: socket } = sockets;
+  const hear = <Name extends keyof MessagingEvents>(event: Name, payload: MessagingEvents[Name]) =>
+    Reflect.get(socket, 'relay').call(socket, event, payload);
+
+  const first = await groups().createGroup({ name: 'Uno', memberIds: [bea.id, carl.id] });
+  const { id } = await groups().createGroup({ name: 'Dos', memberIds: [bea.id] });
+  await Promise.all([groups().selectGroup(first.id), groups().selectGroup(id)]);
+  expect(groups().currentGroup?.id).toBe(id);
+  expect(groups().currentGroupMembers).toHaveLength(2);
+
+  const before = groups().groups;
+  hear('group_deleted', {});
+  hear('group_updated', { name: 'Nadie' });
+  hear('group_created', { name: 'Sin nada', members: 'everybody' as never });
+  hear('member_joined', { group_id: 'nowhere', user_id: bea.id });
+  hear('group_call_participant_joined', { group_id: id, active_participants_count: 2 });
+  expect(groups().getGroupCallStatus(id)).toBeUndefined();
+  hear('group_call_started', { group_id: id, call_session_id: 'call' });
+  hear('group_call_participant_joined', { group_id: id, active_participants_count: 2 });
+  expect(groups().getGroupCallStatus(id)).toMatchObject({
+    call_session_id: 'call',
+    active_participants_count: 2,
+  });
+  hear('group_call_ended', { group_id: id });
+  expect(groups().getGroupCallStatus(id)).toBeUndefined();
+
+  // Who was taken out still sees the chat.
+  hear('member_removed', { group_id: id, user_id: ana.id });
+  await vi.waitFor(() => expect(groups().currentGroupMembers).toHaveLength(1), PATIENCE);
+  expect(await people.groupsService.isMember(id)).toBe(true);
+  expect(groups().groups).toEqual(before);
   stop();
 });
 

@@ -144,6 +144,8 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
     } catch (error) {
       if (asFailure(error).status === ALREADY_A_CONTACT) {
         markFoundAsContact(userId);
+        // The list that is at hand doesn't know of it.
+        contactsService.invalidateCache();
         void get().loadContacts();
         return true;
       }

@@ -27,9 +27,11 @@ export function toGroupRow(group: unknown): GroupRow {
 /** Who has no time of joining has been there since `joinedAt`. */
 export function toMemberRow(member: unknown, groupId: string, joinedAt: number): GroupMemberRow {
   const fields = asRecord(member);
+  const userId = readText(fields, 'user_id');
+  if (!userId) throw new Error('The service sent a member without an id');
   return {
     group_id: groupId,
-    user_id: readText(fields, 'user_id') ?? '',
+    user_id: userId,
     username: readText(fields, 'username') ?? '',
     role: fields.role === 'admin' ? 'admin' : 'member',
     joined_at: Number(fields.joined_at ?? joinedAt),

@@ -52,7 +52,7 @@ export class GroupsService {
   }
 
   init(): Promise<void> {
-    return logged('Error inicializando', async () => {
+    return logged('inicializando', async () => {
       await GroupsDB.getInstance().init();
       this.userId ??= authService.getCurrentUser()?.id || null;
       if (this.userId) return;
@@ -81,7 +81,7 @@ export class GroupsService {
   }
 
   createGroup(draft: GroupDraft): Promise<GroupRow> {
-    return logged('Error creando grupo', async (isSameAccount) => {
+    return logged('creando grupo', async (isSameAccount) => {
       const { name, description, avatar_url, member_ids } = draft;
       const answer = await ask('Failed to create group', '/groups', {
         method: 'POST',
@@ -100,7 +100,7 @@ export class GroupsService {
 
   /** Brings the copy up to date. What the service no longer lists stays. */
   fetchUserGroups(): Promise<GroupRow[]> {
-    return logged('Error obteniendo grupos', async (isSameAccount) => {
+    return logged('obteniendo grupos', async (isSameAccount) => {
       const answer = await ask('Failed to fetch groups', '/groups');
       const groups = asList(answer.groups).map(toGroupRow);
       for (const group of groups) {
@@ -122,18 +122,18 @@ export class GroupsService {
   }
 
   getUserGroupsFromDB(): Promise<GroupRow[]> {
-    return logged('Error obteniendo grupos locales', async () =>
+    return logged('obteniendo grupos locales', async () =>
       GroupsDB.getInstance().getUserGroups(this.getCurrentUserId()),
     );
   }
 
   getGroup(groupId: string): Promise<GroupRow | null> {
-    return logged('Error obteniendo grupo', () => GroupsDB.getInstance().getGroup(groupId));
+    return logged('obteniendo grupo', () => GroupsDB.getInstance().getGroup(groupId));
   }
 
   /** Sends exactly the given fields. */
   updateGroup(groupId: string, changes: GroupChanges): Promise<GroupRow> {
-    return logged('Error actualizando grupo', async (isSameAccount) => {
+    return logged('actualizando grupo', async (isSameAccount) => {
       const answer = await ask('Failed to update group', groupPath(groupId), {
         method: 'PATCH',
         body: changes,
@@ -152,14 +152,14 @@ export class GroupsService {
   }
 
   deleteGroup(groupId: string): Promise<void> {
-    return logged('Error eliminando grupo', async (isSameAccount) => {
+    return logged('eliminando grupo', async (isSameAccount) => {
       await send('Failed to delete group', groupPath(groupId), { method: 'DELETE' });
       if (isSameAccount()) await GroupsDB.getInstance().deleteGroup(groupId);
     });
   }
 
   fetchGroupMembers(groupId: string): Promise<GroupMemberRow[]> {
-    return logged('Error obteniendo miembros', async (isSameAccount) => {
+    return logged('obteniendo miembros', async (isSameAccount) => {
       const members = await fetchMembers(groupId, 'Failed to fetch group members');
       if (isSameAccount()) await storeMembers(members);
       return members;
@@ -167,20 +167,20 @@ export class GroupsService {
   }
 
   getGroupMembersFromDB(groupId: string): Promise<GroupMemberRow[]> {
-    return logged('Error obteniendo miembros locales', () =>
+    return logged('obteniendo miembros locales', () =>
       GroupsDB.getInstance().getGroupMembers(groupId),
     );
   }
 
   /** Leaves the copy as it is. */
   getGroupMembersFromBackend(groupId: string): Promise<GroupMemberRow[]> {
-    return logged('Error obteniendo miembros del backend', () =>
+    return logged('obteniendo miembros del backend', () =>
       fetchMembers(groupId, 'Failed to get members from backend'),
     );
   }
 
   addMember(groupId: string, userId: string): Promise<void> {
-    return logged('Error agregando miembro', async (isSameAccount) => {
+    return logged('agregando miembro', async (isSameAccount) => {
       const answer = await ask('Failed to add member', `${groupPath(groupId)}/members`, {
         method: 'POST',
         body: { user_id: userId },
@@ -190,14 +190,14 @@ export class GroupsService {
   }
 
   removeMember(groupId: string, userId: string): Promise<void> {
-    return logged('Error eliminando miembro', async (isSameAccount) => {
+    return logged('eliminando miembro', async (isSameAccount) => {
       await send('Failed to remove member', memberPath(groupId, userId), { method: 'DELETE' });
       if (isSameAccount()) await GroupsDB.getInstance().removeGroupMember(groupId, userId);
     });
   }
 
   promoteMemberToAdmin(groupId: string, userId: string): Promise<GroupMemberRow> {
-    return logged('Error promoviendo miembro', async (isSameAccount) => {
+    return logged('promoviendo miembro', async (isSameAccount) => {
       const answer = await ask('Failed to promote member', memberPath(groupId, userId), {
         method: 'PATCH',
         body: { role: 'admin' },
@@ -209,7 +209,7 @@ export class GroupsService {
 
   /** The group and its messages stay on this computer. */
   leaveGroup(groupId: string): Promise<void> {
-    return logged('Error abandonando grupo', async (isSameAccount) => {
+    return logged('abandonando grupo', async (isSameAccount) => {
       const userId = this.getCurrentUserId();
       const answer = await requestService(`${groupPath(groupId)}/leave`, { method: 'DELETE' });
       if (!answer.ok) {
@@ -240,21 +240,21 @@ export class GroupsService {
 
   /** Of those that the person belongs to. */
   searchGroups(text: string): Promise<GroupRow[]> {
-    return logged('Error buscando grupos', async () =>
+    return logged('buscando grupos', async () =>
       GroupsDB.getInstance().searchGroups(this.getCurrentUserId(), text),
     );
   }
 
   /** False also when it can't be known. */
   isAdmin(groupId: string): Promise<boolean> {
-    return logged('Error verificando rol admin', async () =>
+    return logged('verificando rol admin', async () =>
       GroupsDB.getInstance().isAdmin(groupId, this.getCurrentUserId()),
     ).catch(() => false);
   }
 
   /** False also when it can't be known. */
   isMember(groupId: string): Promise<boolean> {
-    return logged('Error verificando membresía', async () =>
+    return logged('verificando membresía', async () =>
       GroupsDB.getInstance().isMember(groupId, this.getCurrentUserId()),
     ).catch(() => false);
   }
@@ -266,13 +266,15 @@ export const groupsService = GroupsService.getInstance();
  * The work may ask whether the account is still the one for which it began. The next one's copy must
  * not take its groups.
  */
-function logged<Value>(
-  failure: string,
+async function logged<Value>(
+  doing: string,
   work: (isSameAccount: () => boolean) => Promise<Value>,
 ): Promise<Value> {
   const isSameAccount = watchAccount();
-  const line = `❌ [GroupsService] ${failure}:`;
-  return logFailure(logger.messaging, line, () => work(isSameAccount));
+  const failure = `❌ [GroupsService] Error ${doing}:`;
+  const value = await logFailure(logger.messaging, failure, () => work(isSameAccount));
+  logger.messaging.log(`✅ [GroupsService] Terminado: ${doing}`);
+  return value;
 }
 
 async function storeWhole(group: GroupRow, members: GroupMemberRow[]): Promise<void> {

@@ -75,11 +75,11 @@ export const GroupsStore = create<GroupsState>()((set, get) => ({
   activeGroupCalls: new Map(),
   isServiceReady: false,
 
-  async init() {
+  init() {
     if (initialisation) {
       logger.messaging.log('👥 [GroupsStore] Init ya en progreso, reutilizando promesa...');
     } else if (currentAccountId()) initialisation = start();
-    return initialisation;
+    return initialisation ?? Promise.resolve();
   },
 
   olvidarLaInicializacion() {
