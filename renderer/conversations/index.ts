@@ -12,6 +12,7 @@ export {
   getAutoTranslateTarget,
   isFailedTranslation,
   languageDetection,
+  loadDetector,
   pickTranslation,
   retryWhileEngineBusy,
   setPreferredLanguageGetter,
@@ -44,16 +45,4 @@ export {
   type TextToSend,
   useMessagesStore,
 } from './messagesStore';
-
-export const syncService = {
-  async init(_ownerId: string | null) {},
-  needsFullSync: () => true,
-  sync: async (_resources: string[], _options: { messagesLimit: number }) => true,
-  olvidarLaSesion() {},
-};
-
-/** Where an account keeps how far it has synchronised. */
-export function syncKeyNames(ownerId: string | null) {
-  const end = ownerId ? `_${ownerId}` : '';
-  return { testigo: `kolo_sync_token${end}`, cuando: `kolo_last_sync_time${end}` };
-}
+export { syncKeyNames, syncService } from './sync';

@@ -1,0 +1,39 @@
+import { GroupsDB, MessagesDatabase } from '../../store';
+import { applyLatestMeetingMessages } from '../meetingChats';
+import { patchSyncConversation } from './conversations';
+import { patchSyncGroup, storeSyncGroupMembers } from './groups';
+import { applySyncMeetingChanges, lastMeetingMessages } from './meetings';
+import { deleteSyncMessages, patchSyncMessages, storeNewSyncMessages } from './messages';
+import { changesOf, memberChangesOf, messageChangesOf, type SyncResponse } from './syncAnswer';
+import type { SyncRun } from './syncRun';
+
+/** Writes what has changed since the last run. */
+export async function applyDeltaSync(answer: SyncResponse, run: SyncRun): Promise<void> {
+  const conversations = changesOf(answer.conversations);
+  for (const item of conversations.updated) await patchSyncConversation(item, run);
+  for (const id of conversations.deleted) {
+    run.checkAccount();
+    await MessagesDatabase.getInstance().deleteConversation(id);
+  }
+
+  const groups = changesOf(answer.groups);
+  for (const item of groups.updated) await patchSyncGroup(item, run);
+  for (const id of groups.deleted) {
+    run.checkAccount();
+    await GroupsDB.getInstance().deleteGroup(id);
+  }
+  await storeSyncGroupMembers(memberChangesOf(answer.group_members), run);
+
+  const messages = messageChangesOf(answer.messages);
+  await storeNewSyncMessages(messages.new, run);
+  await patchSyncMessages(messages.updated, run);
+  await deleteSyncMessages(messages.deleted, run);
+  run.checkAccount();
+  applyLatestMeetingMessages(run.userId, lastMeetingMessages(messages.new));
+
+  // Each stored message has counted as unread once more.
+  for (const { id, unread_count } of conversations.updated) {
+    if (typeof unread_count === 'number') await patchSyncConversation({ id, unread_count }, run);
+  }
+  if (answer.meetings) applySyncMeetingChanges(answer.meetings, run);
+}

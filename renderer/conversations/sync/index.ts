@@ -1,0 +1,2 @@
+export { syncKeyNames } from './syncKeyNames';
+export { type SyncState, syncService } from './syncService';

@@ -1,0 +1,111 @@
+import { parseMeetingRole, parseMeetingStatus } from '../../core/net';
+import {
+  type MeetingConversationEntry,
+  type MeetingMessage,
+  mergeMeetingConversations,
+  readMeetingConversations,
+  removeMeetingConversations,
+  replaceMeetingConversations,
+} from '../meetingChats';
+import { changesOf, type SyncChanges, type SyncMeeting, type SyncMessage } from './syncAnswer';
+import type { SyncRun } from './syncRun';
+
+const CONVERSATION_START = 'meeting_';
+
+/** Where each field of an entry comes from. */
+const SOURCES: Partial<Record<string, keyof SyncMeeting>> = {
+  id: 'id',
+  conversationId: 'conversation_id',
+  title: 'title',
+  status: 'state',
+  myRole: 'my_role',
+  startsAt: 'starts_at',
+  endsAt: 'ends_at',
+  lastMessageId: 'last_message_id',
+  lastMessagePreview: 'last_message_preview',
+  lastMessageTime: 'last_message_time',
+  lastMessageSenderId: 'last_message_sender_id',
+  unreadCount: 'unread_count',
+  updatedAt: 'updated_at',
+  createdAt: 'created_at',
+};
+
+/** The first page of everything takes the place of the whole list; later pages add to it. */
+export function applySyncMeetingList(
+  items: SyncMeeting[],
+  run: SyncRun,
+  isFirstPage: boolean,
+): void {
+  run.checkAccount();
+  const entries = items.map(meetingConversationFromSync);
+  if (isFirstPage) replaceMeetingConversations(run.userId, entries);
+  else mergeMeetingConversations(run.userId, entries);
+}
+
+export function applySyncMeetingChanges(changes: SyncChanges<SyncMeeting>, run: SyncRun): void {
+  run.checkAccount();
+  const { updated, deleted } = changesOf(changes);
+  const gone = updated.filter(({ is_deleted }) => is_deleted).map(({ id }) => id);
+  removeMeetingConversations(run.userId, [...gone, ...deleted]);
+  const stored = new Map(readMeetingConversations(run.userId).map((entry) => [entry.id, entry]));
+  const entries = updated
+    .filter(({ id, is_deleted }) => id && !is_deleted)
+    .map((item) => {
+      const entry = stored.get(item.id);
+      return entry ? { ...entry, ...toldFields(item) } : meetingConversationFromSync(item);
+    });
+  mergeMeetingConversations(run.userId, entries);
+}
+
+export function meetingConversationFromSync(item: SyncMeeting): MeetingConversationEntry {
+  const createdAt = asNumber(item.created_at) ?? 0;
+  return {
+    id: item.id,
+    conversationId: asText(item.conversation_id) ?? CONVERSATION_START + item.id,
+    title: asText(item.title) ?? '',
+    status: parseMeetingStatus(item.state),
+    myRole: parseMeetingRole(item.my_role),
+    startsAt: asNumber(item.starts_at) ?? 0,
+    endsAt: asNumber(item.ends_at) ?? 0,
+    lastMessageId: asText(item.last_message_id),
+    lastMessagePreview: asText(item.last_message_preview),
+    lastMessageTime: asNumber(item.last_message_time),
+    lastMessageSenderId: asText(item.last_message_sender_id),
+    unreadCount: asNumber(item.unread_count) ?? 0,
+    updatedAt: asNumber(item.updated_at) ?? createdAt,
+    createdAt,
+  };
+}
+
+/** The newest message of each meeting's chat. */
+export function lastMeetingMessages(messages: SyncMessage[]): MeetingMessage[] {
+  const newest = new Map<string, MeetingMessage>();
+  for (const message of messages) {
+    if (!message.id || !message.conversation_id?.startsWith(CONVERSATION_START)) continue;
+    const meetingId = message.conversation_id.slice(CONVERSATION_START.length);
+    const sentAt = asNumber(message.sent_at) ?? 0;
+    if (sentAt < (newest.get(meetingId)?.sentAt ?? 0)) continue;
+    const hasFile = Boolean(message.file_id || message.file_url);
+    newest.set(meetingId, {
+      meetingId,
+      id: message.id,
+      preview: asText(message.text) ?? (hasFile ? '📎 Archivo' : ''),
+      senderId: message.sender_id ?? '',
+      sentAt,
+    });
+  }
+  return [...newest.values()];
+}
+
+function toldFields(item: SyncMeeting): Partial<MeetingConversationEntry> {
+  const fields = Object.entries(meetingConversationFromSync(item));
+  return Object.fromEntries(fields.filter(([field]) => (SOURCES[field] ?? '') in item));
+}
+
+function asText(value: unknown): string | null {
+  return typeof value === 'string' && value !== '' ? value : null;
+}
+
+function asNumber(value: unknown): number | null {
+  return typeof value === 'number' && Number.isFinite(value) ? value : null;
+}

@@ -1,0 +1,160 @@
+import type { MessageRow } from '../../../bridge';
+import { desktopApi } from '../../core/desktop';
+import { logger } from '../../core/log';
+import { MessagesDatabase } from '../../store';
+import { languageDetection } from '../languages';
+import { readIncomingMessage } from '../messages';
+import { inBatches, marksFor } from './batches';
+import type { SyncMessage, SyncMessagePatch } from './syncAnswer';
+import type { SyncRun } from './syncRun';
+
+const database = MessagesDatabase.getInstance();
+
+/** What of a stored message may have changed at the service. */
+type StoredMessage = Pick<MessageRow, 'id' | 'text' | 'delivered' | 'read' | 'deleted_at'>;
+
+/** Stores those that are not here yet, and answers the others. */
+export async function storeSyncMessages(
+  items: SyncMessage[],
+  run: SyncRun,
+): Promise<StoredMessage[]> {
+  const stored = await findStored(items, run);
+  const ids = new Set(stored.map(({ id }) => id));
+  for (const item of items) {
+    if (!item.is_deleted || !item.deleted_for_everyone) {
+      if (!ids.has(item.id)) await localMessageFromSync(item, run);
+    } else if (ids.has(item.id)) {
+      run.checkAccount();
+      await database.deleteMessage(item.id);
+    }
+  }
+  return stored;
+}
+
+/**
+ * Messages that are new since the last run, but may have come over the socket long ago. What happened
+ * to them while this client was away, nobody tells it again.
+ */
+export async function storeNewSyncMessages(items: SyncMessage[], run: SyncRun): Promise<void> {
+  const stored = await storeSyncMessages(items, run);
+  const itemsById = new Map(items.map((item) => [item.id, item]));
+  for (const row of stored) {
+    const item = itemsById.get(row.id);
+    if (!item || row.deleted_at) continue;
+    const patch = Object.entries(syncMessagePatch(item));
+    const news = patch.filter(([column, value]) => row[column as keyof StoredMessage] !== value);
+    await changeMessage(row.id, Object.fromEntries(news), run);
+  }
+}
+
+export async function patchSyncMessages(items: SyncMessagePatch[], run: SyncRun): Promise<void> {
+  for (const item of items) {
+    if (item.id) await changeMessage(item.id, syncMessagePatch(item), run);
+  }
+}
+
+/** They can't come any more, even if they have not come yet. */
+export async function deleteSyncMessages(ids: string[], run: SyncRun): Promise<void> {
+  for (const id of ids) {
+    run.checkAccount();
+    await database.marcarBorradoAunqueNoEste(id);
+  }
+}
+
+/** Never takes a mark back. */
+export function syncMessagePatch(item: Omit<SyncMessagePatch, 'id'>): Partial<MessageRow> {
+  const { text, delivered_at, read_at, deleted_at } = item;
+  return {
+    ...(typeof text === 'string' && { text }),
+    ...(delivered_at && { delivered: 1 }),
+    ...(read_at && { read: 1 }),
+    ...(deleted_at && { deleted_at }),
+  };
+}
+
+async function localMessageFromSync(item: SyncMessage, run: SyncRun): Promise<void> {
+  const row = toMessageRow(item, run.userId);
+  if (!row) {
+    run.homeless += 1;
+    return;
+  }
+  const language = await detectLanguage(row, run);
+  run.checkAccount();
+  await database.insertMessage({ ...row, ...language });
+}
+
+/** Null for a message without a conversation. */
+function toMessageRow(item: SyncMessage, userId: string): MessageRow | null {
+  const message = readIncomingMessage({ ...item, replied_to_message_id: item.reply_to_id });
+  const conversationId = item.conversation_id || item.group_id;
+  if (!message || !conversationId) return null;
+  const { group_id, metadata } = message;
+  const isOwn = message.sender_id === userId;
+  return {
+    id: message.id,
+    conversation_id: conversationId,
+    sender_id: message.sender_id ?? '',
+    sender_username: message.sender_username,
+    receiver_id: group_id ?? (isOwn ? otherPerson(conversationId, userId) : userId),
+    text: message.text,
+    sent_at: message.sent_at ?? Date.now(),
+    delivered: item.delivered_at ? 1 : 0,
+    read: item.read_at ? 1 : 0,
+    is_local: isOwn ? 1 : 0,
+    message_type: message.type,
+    conversation_type: group_id ? 'group' : 'direct',
+    group_id,
+    replied_to_message_id: message.replied_to_message_id,
+    file_id: message.file_id,
+    file_url: message.file_url,
+    thumbnail_url: message.thumbnail_url,
+    file_status: message.file_id || message.file_url ? 'pending' : null,
+    metadata: metadata && JSON.stringify(metadata),
+  };
+}
+
+/** The id of a direct conversation names both. */
+function otherPerson(conversationId: string, userId: string): string {
+  return conversationId.split('_').find((id) => id !== userId) ?? conversationId;
+}
+
+/** Never rejects: a message in an unknown language is better than none. */
+async function detectLanguage(row: MessageRow, run: SyncRun): Promise<Partial<MessageRow>> {
+  if (row.is_local || !row.text.trim()) return {};
+  try {
+    const hint = await run.languageOf(row.sender_id);
+    const detected = await languageDetection.detectLanguageWithDisambiguation(row.text, hint);
+    if (!detected) return {};
+    return {
+      detected_language: detected.language,
+      detection_confidence: detected.confidence,
+    };
+  } catch (error) {
+    logger.messaging.warn('[SyncService] No se pudo detectar el idioma:', error);
+    return {};
+  }
+}
+
+async function changeMessage(
+  id: string,
+  changes: Partial<MessageRow>,
+  run: SyncRun,
+): Promise<void> {
+  if (Object.keys(changes).length === 0) return;
+  run.checkAccount();
+  await database.updateMessage(id, changes);
+}
+
+async function findStored(items: SyncMessage[], run: SyncRun): Promise<StoredMessage[]> {
+  const stored: StoredMessage[] = [];
+  for (const ids of inBatches(items.map(({ id }) => id))) {
+    run.checkAccount();
+    const answer = await desktopApi.db.all(
+      `SELECT id, text, delivered, read, deleted_at FROM messages WHERE id IN (${marksFor(ids)})`,
+      ids,
+    );
+    if (!answer.success) throw new Error(answer.error);
+    stored.push(...(answer.data as unknown as StoredMessage[]));
+  }
+  return stored;
+}

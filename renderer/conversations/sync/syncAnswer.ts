@@ -1,0 +1,136 @@
+/**
+ * What the service answers to a synchronisation: either everything, in lists and page by page, or
+ * what has changed since the last one. Times are in milliseconds since the epoch.
+ */
+export interface SyncResponse {
+  full_sync?: boolean;
+  /** For the next run. */
+  sync_token?: string;
+  /** Of everything, there is another page; of the changes, they did not fit. */
+  has_more?: boolean;
+  conversations_cursor?: string | null;
+  conversations?: SyncChanges<SyncConversation>;
+  groups?: SyncChanges<SyncGroup>;
+  group_members?: SyncMember[] | { added?: SyncMember[]; removed?: SyncMember[] };
+  messages?:
+    | SyncMessage[]
+    | { new?: SyncMessage[]; updated?: SyncMessagePatch[]; deleted?: string[] };
+  /** Present, even empty, when meetings were asked for. */
+  meetings?: SyncChanges<SyncMeeting>;
+}
+
+export type SyncChanges<Item> = Item[] | { updated?: Item[]; deleted?: string[] };
+
+export interface SyncConversation {
+  id: string;
+  user_id?: string;
+  username?: string;
+  display_name?: string | null;
+  avatar_url?: string | null;
+  preferred_language?: string | null;
+  last_message_preview?: string | null;
+  last_message_time?: number | null;
+  updated_at?: number | null;
+  unread_count?: number | null;
+  is_deleted?: boolean;
+}
+
+export interface SyncGroup {
+  id: string;
+  name: string;
+  description?: string | null;
+  avatar_url?: string | null;
+  created_by: string;
+  created_at: number;
+  updated_at: number;
+  settings?: {
+    show_member_added?: boolean;
+    show_member_left?: boolean;
+    show_member_removed?: boolean;
+  };
+  members?: SyncMember[];
+  unread_count?: number | null;
+  is_deleted?: boolean;
+}
+
+export interface SyncMember {
+  group_id: string;
+  user_id: string;
+  username: string;
+  role?: 'member' | 'admin';
+  joined_at: number;
+  is_removed?: boolean;
+}
+
+/** Most of it is as its sender wrote it, who may have put anything into it. */
+export interface SyncMessage {
+  id: string;
+  conversation_id?: string | null;
+  group_id?: string | null;
+  sender_id?: string | null;
+  text?: unknown;
+  sent_at?: unknown;
+  delivered_at?: number | null;
+  read_at?: number | null;
+  reply_to_id?: unknown;
+  file_id?: unknown;
+  file_url?: unknown;
+  is_deleted?: boolean;
+  deleted_for_everyone?: boolean;
+  [field: string]: unknown;
+}
+
+export interface SyncMessagePatch {
+  id: string;
+  text?: unknown;
+  delivered_at?: number | null;
+  read_at?: number | null;
+  deleted_at?: number | null;
+}
+
+export interface SyncMeeting {
+  id: string;
+  conversation_id?: unknown;
+  title?: unknown;
+  state?: unknown;
+  my_role?: unknown;
+  starts_at?: unknown;
+  ends_at?: unknown;
+  last_message_id?: unknown;
+  last_message_preview?: unknown;
+  last_message_time?: unknown;
+  last_message_sender_id?: unknown;
+  unread_count?: unknown;
+  updated_at?: unknown;
+  created_at?: unknown;
+  is_deleted?: boolean;
+}
+
+/** Empty for what is absent, or no list. */
+export function listOf<Item>(value: Item[] | object | null | undefined): Item[] {
+  return Array.isArray(value) ? value : [];
+}
+
+/** A list says nothing of what is gone. */
+export function changesOf<Item>(changes: SyncChanges<Item> | undefined) {
+  if (!changes || Array.isArray(changes)) return { updated: listOf<Item>(changes), deleted: [] };
+  return { updated: listOf<Item>(changes.updated), deleted: listOf<string>(changes.deleted) };
+}
+
+export function memberChangesOf(changes: SyncResponse['group_members']): SyncMember[] {
+  if (!changes || Array.isArray(changes)) return changes ?? [];
+  const removed = listOf<SyncMember>(changes.removed);
+  return [
+    ...listOf<SyncMember>(changes.added),
+    ...removed.map((member) => ({ ...member, is_removed: true })),
+  ];
+}
+
+export function messageChangesOf(changes: SyncResponse['messages']) {
+  if (!changes || Array.isArray(changes)) return { new: changes ?? [], updated: [], deleted: [] };
+  return {
+    new: listOf<SyncMessage>(changes.new),
+    updated: listOf<SyncMessagePatch>(changes.updated),
+    deleted: listOf<string>(changes.deleted),
+  };
+}

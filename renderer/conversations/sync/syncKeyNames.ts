@@ -1,0 +1,8 @@
+const SYNC_TOKEN_KEY = 'kolo_sync_token';
+const LAST_SYNC_TIME_KEY = 'kolo_last_sync_time';
+
+/** Where an account keeps how far it has synchronised, and when that was. */
+export function syncKeyNames(ownerId?: string | null) {
+  const end = ownerId ? `_${ownerId}` : '';
+  return { testigo: SYNC_TOKEN_KEY + end, cuando: LAST_SYNC_TIME_KEY + end };
+}

@@ -1,0 +1,206 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { MessageRow } from '../../bridge';
+import { messageRow } from '../../main/store/testing';
+import { syncKeyNames, syncService } from '../../renderer/conversations';
+import { fakeService, signInAs } from '../../renderer/core/testing';
+import { GroupsDB, MessagesDatabase } from '../../renderer/store';
+import { openStore, type TestStore } from '../store/openStore';
+
+const messages = MessagesDatabase.getInstance();
+const groups = GroupsDB.getInstance();
+let store: TestStore;
+let service: ReturnType<typeof fakeService>;
+
+beforeEach(async () => {
+  store = openStore();
+  service = fakeService();
+  service.replies['GET /contacts'] = { body: { data: [] } };
+  await signIn('ana');
+});
+
+afterEach(() => {
+  syncService.olvidarLaSesion();
+  store.close();
+  localStorage.clear();
+});
+
+async function signIn(id: string): Promise<void> {
+  syncService.olvidarLaSesion();
+  signInAs(id);
+  await store.signIn(id);
+  await syncService.init(id);
+}
+
+/** The service's answer; changes are those since a token that is already here. */
+async function sync(kind: 'everything' | 'changes', answer: object): Promise<boolean> {
+  localStorage.removeItem(syncKeyNames('ana').testigo);
+  if (kind === 'changes') localStorage.setItem(syncKeyNames('ana').testigo, 't0');
+  await syncService.init('ana');
+  const full_sync = kind === 'everything';
+  service.replies['POST /sync'] = { body: { full_sync, sync_token: 't1', ...answer } };
+  return syncService.sync();
+}
+
+const bea = { id: 'ana_bea', user_id: 'bea', username: 'bea', unread_count: 0 };
+const message = (id: string, fields: object = {}) => ({
+  id,
+  conversation_id: 'ana_bea',
+  sender_id: 'bea',
+  sender_username: 'bea',
+  text: 'See you tomorrow at eight',
+  sent_at: 100,
+  message_type: 'text',
+  ...fields,
+});
+const mine = { sender_id: 'ana', text: 'Hola' };
+const row = (id: string) => messages.getMessage(id) as Promise<MessageRow>;
+
+describe('everything', () => {
+  it('fills an empty database', async () => {
+    const isStored = await sync('everything', {
+      conversations: [{ ...bea, last_message_preview: 'Hola', unread_count: 1 }],
+      groups: [
+        {
+          ...{ id: 'g1', name: 'Equipo', created_by: 'bea', created_at: 1, updated_at: 2 },
+          settings: { show_member_left: true },
+          members: [{ group_id: 'g1', user_id: 'ana', username: 'ana', joined_at: 1 }],
+        },
+      ],
+      messages: [
+        message('a', { sent_at: 1 }),
+        message('b', { sent_at: 2, metadata: { size: 1 }, reply_to_id: 'a' }),
+        message('c', { ...mine, sent_at: 3, delivered_at: 4 }),
+        message('d', { conversation_id: null, group_id: 'g1' }),
+      ],
+    });
+    expect(isStored).toBe(true);
+    expect(await messages.getConversation('ana_bea')).toMatchObject({
+      username: 'bea',
+      last_message: 'Hola',
+      unread_count: 1,
+    });
+    expect(await messages.getMessages('ana_bea')).toMatchObject([
+      { id: 'a', detected_language: 'en', is_local: 0, read: 1 },
+      { id: 'b', receiver_id: 'ana', metadata: '{"size":1}', replied_to_message_id: 'a', read: 0 },
+      { id: 'c', receiver_id: 'bea', is_local: 1, delivered: 1, read: 0 },
+    ]);
+    expect(await messages.getMessages('g1')).toMatchObject([
+      { id: 'd', receiver_id: 'g1', conversation_type: 'group' },
+    ]);
+    expect(await groups.isMember('g1', 'ana')).toBe(true);
+    expect(await groups.getGroup('g1')).toMatchObject({
+      show_member_left: 1,
+      show_member_added: 0,
+    });
+  });
+
+  it('leaves what is stored as it is, but for its marks and what was taken back', async () => {
+    const own = { is_local: 1, sender_id: 'ana' } as const;
+    await messages.insertMessage(messageRow('a', { ...own, text: 'Como era', read: 1 }));
+    await messages.insertMessage(messageRow('b', { text: 'Borrado' }));
+    await sync('everything', {
+      messages: [
+        message('a', { ...mine, delivered_at: 1 }),
+        message('b', { is_deleted: true, deleted_for_everyone: true }),
+      ],
+    });
+    expect(await row('a')).toMatchObject({ text: 'Como era', delivered: 1, read: 0 });
+    expect(await row('b')).toBeNull();
+  });
+
+  it('sets the marks of more messages than one statement takes', async () => {
+    const ids = Array.from({ length: 401 }, (_empty, index) => `m${index}`);
+    for (const id of ids) {
+      await messages.insertMessage(messageRow(id, { is_local: 1, sender_id: 'ana', read: 0 }));
+    }
+    await sync('everything', { messages: ids.map((id) => message(id, { ...mine, read_at: 1 })) });
+    const unread = store.database.all('SELECT id FROM messages WHERE read = 0', []);
+    expect(unread).toEqual([]);
+  });
+});
+
+describe('changes', () => {
+  it('reach messages that came before the connection was lost', async () => {
+    const own = { is_local: 1, sender_id: 'ana' } as const;
+    await messages.insertMessage(messageRow('a', { ...own, text: 'Hola', delivered: 0, read: 0 }));
+    await messages.insertMessage(messageRow('b', { text: 'Coregido', read: 1 }));
+    await messages.insertMessage(messageRow('c', { text: 'Hola' }));
+    await messages.markMessageAsDeleted('c');
+    await sync('changes', {
+      messages: {
+        new: [
+          message('a', { ...mine, delivered_at: 1, read_at: 2 }),
+          message('b', { text: 'Corregido' }),
+          message('c', { text: 'Hola otra vez' }),
+        ],
+      },
+    });
+    expect(await row('a')).toMatchObject({ delivered: 1, read: 1 });
+    expect(await row('b')).toMatchObject({ text: 'Corregido', read: 1 });
+    expect(await row('c')).toMatchObject({ text: 'Hola', deleted_at: expect.any(Number) });
+  });
+
+  it('mark, correct and delete, also what has not come yet', async () => {
+    await messages.insertMessage(messageRow('a', { text: 'Hola', read: 1 }));
+    await sync('changes', {
+      conversations: { updated: [{ ...bea, unread_count: 3 }, { id: 'ana_leo' }] },
+      messages: {
+        new: [message('b')],
+        updated: [{ id: 'a', text: 'Adiós', read_at: null }],
+        deleted: ['c'],
+      },
+    });
+    expect(await row('a')).toMatchObject({ text: 'Adiós', read: 1 });
+    expect(await messages.getConversations()).toMatchObject([{ id: 'ana_bea', unread_count: 3 }]);
+    await messages.insertMessage(messageRow('c'));
+    expect((await messages.getMessages('ana_bea')).map(({ id }) => id)).not.toContain('c');
+  });
+
+  it('of a group that is not here yet hold nothing up', async () => {
+    const member = { group_id: 'g9', user_id: 'ana', username: 'ana', joined_at: 1 };
+    const isStored = await sync('changes', {
+      groups: { updated: [{ id: 'g9', name: 'Nuevo' }] },
+      group_members: { added: [member] },
+      messages: { new: [message('a')] },
+    });
+    expect(isStored).toBe(true);
+    expect(await row('a')).toMatchObject({ id: 'a' });
+    expect(await groups.getGroup('g9')).toBeNull();
+  });
+
+  it.each<[string, object]>([
+    ['deletions', { deleted: ['shared', 'other'] }],
+    ['corrections', { updated: ['shared', 'other'].map((id) => ({ id, text: 'De Ana' })) }],
+  ])('that are %s stop at the next account’s messages', async (_name, changed) => {
+    for (const account of ['bea', 'ana']) {
+      await signIn(account);
+      for (const id of ['shared', 'other']) await messages.insertMessage(messageRow(id));
+    }
+    let isFirst = true;
+    store.afterAnswer = async (channel) => {
+      if (!isFirst || !['db-run', 'db-update-message'].includes(channel)) return;
+      isFirst = false;
+      await signIn('bea');
+    };
+    expect(await sync('changes', { messages: changed })).toBe(false);
+    expect(isFirst).toBe(false);
+    for (const id of ['shared', 'other']) {
+      expect(await row(id)).toMatchObject({ text: messageRow(id).text, deleted_at: null });
+    }
+  });
+});
+
+it.each([
+  ['markup', { text: '<img src=x onerror=alert(1)>' }],
+  ['other types', { text: { a: 1 }, file_id: [], metadata: '{broken', message_type: {} }],
+  ['no time', { sent_at: 'never' }],
+  ['huge text', { text: 'a'.repeat(500_000) }],
+])('a record with %s does not keep the others away', async (_name, fields) => {
+  const isStored = await sync('changes', {
+    messages: { new: [message('x', fields), message('a')] },
+  });
+  expect(isStored).toBe(true);
+  expect(await row('x')).toMatchObject({ conversation_id: 'ana_bea', metadata: null });
+  expect(await row('a')).toMatchObject({ id: 'a' });
+});
