@@ -21,7 +21,7 @@ export async function toWirePreview(
   if (!preview) return undefined;
   const { image, thumbnail_file_id: _former, ...sent } = preview as LinkPreview & SentLinkPreview;
   if (!image) return sent;
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let timer: Parameters<typeof clearTimeout>[0];
   const timeUp = new Promise<undefined>((resolve) => {
     timer = setTimeout(resolve, waitMs);
   });

@@ -207,7 +207,6 @@ type OutgoingChatMessage = MessagingClientEvents['send_message'];
 function toRecord(row: MessageRow): OutgoingChatMessage {
   const target = row.group_id ? { group_id: row.group_id } : { receiver_id: row.receiver_id };
   const preview: object | null = parseStoredLinkPreview(row.link_preview);
-  const metadata = row.metadata && asRecord(safeJsonParse(row.metadata));
   return {
     ...target,
     id: row.id,
@@ -218,7 +217,7 @@ function toRecord(row: MessageRow): OutgoingChatMessage {
     sent_at: row.sent_at,
     replied_to_message_id: row.replied_to_message_id || undefined,
     link_preview: preview ? { ...preview } : undefined,
-    metadata: metadata || undefined,
+    metadata: (safeJsonParse(row.metadata ?? '') as OutgoingChatMessage['metadata']) ?? undefined,
     file_id: row.file_id || undefined,
     file_url: row.file_url || undefined,
     thumbnail_url: row.thumbnail_url || undefined,

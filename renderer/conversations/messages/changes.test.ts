@@ -1,0 +1,110 @@
+import i18next from 'i18next';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageRow } from '../../../bridge';
+import { USER_DATA_KEY } from '../../core/constants';
+import { i18nReady } from '../../core/language';
+import { messagingSocketService } from '../../core/sockets';
+import { storage } from '../../core/storage';
+import { fakeService, signInAs } from '../../core/testing';
+import { MessagesDatabase } from '../../store';
+import { currentUserHelper } from './currentUser';
+import { messagesService } from './messagesService';
+
+const database = MessagesDatabase.getInstance();
+const HOUR_MS = 60 * 60_000;
+
+let service: ReturnType<typeof fakeService>;
+
+beforeEach(async () => {
+  await i18nReady;
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.useFakeTimers({ now: 10 * HOUR_MS });
+  service = fakeService();
+  signInAs('ana');
+  storage.setObject(USER_DATA_KEY, { id: 'ana', username: 'ana' });
+  vi.spyOn(database, 'updateMessage').mockResolvedValue();
+  vi.spyOn(database, 'markMessageAsDeleted').mockResolvedValue();
+  vi.spyOn(database, 'markConversationAsRead').mockResolvedValue();
+  vi.spyOn(messagingSocketService, 'sendDeleteMessage').mockReturnValue();
+  vi.spyOn(messagingSocketService, 'sendMessageRead').mockReturnValue();
+});
+
+afterEach(() => {
+  currentUserHelper.reset();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+const message = (id: string, fields: Partial<MessageRow> = {}) =>
+  ({ id, sender_id: 'ana', receiver_id: 'bea', sent_at: 9 * HOUR_MS, ...fields }) as MessageRow;
+
+it.each([
+  ['a message of the last hour', message('m1'), undefined],
+  ['an older one', message('m1', { sent_at: 9 * HOUR_MS - 1 }), 'chat.errors.deleteTooOld'],
+  ['another’s', message('m1', { sender_id: 'bea' }), 'Solo puedes borrar tus propios mensajes'],
+  ['one that is not there', null, 'Mensaje no encontrado'],
+])('deletes %s for everyone, or says why not', async (_name, stored, refusal) => {
+  vi.spyOn(database, 'getMessage').mockResolvedValue(stored);
+  const error = refusal?.startsWith('chat.') ? i18next.t('chat.errors.deleteTooOld') : refusal;
+  expect(await messagesService.deleteMessageForEveryone('m1')).toEqual(
+    refusal ? { success: false, error } : { success: true },
+  );
+  const times = refusal ? 0 : 1;
+  expect(messagingSocketService.sendDeleteMessage).toHaveBeenCalledTimes(times);
+  expect(database.markMessageAsDeleted).toHaveBeenCalledTimes(times);
+});
+
+it('changes a text only when the service took the correction', async () => {
+  expect(await messagesService.editMessage('m1', 'Hola')).toBe(false);
+  expect(database.updateMessage).not.toHaveBeenCalled();
+  service.replies['PATCH /messages/m1'] = {};
+  expect(await messagesService.editMessage('m1', 'Hola')).toBe(true);
+  expect(vi.mocked(database.updateMessage).mock.calls).toEqual([
+    ['m1', { text: 'Hola', edited_at: Date.now() }],
+    ['m1', { link_preview: null }],
+  ]);
+});
+
+describe('reading a conversation', () => {
+  const receipts = () => vi.mocked(messagingSocketService.sendMessageRead).mock.calls.flat();
+
+  it.each([
+    ['a_b', 'direct'],
+    ['a_b_c', 'direct'],
+    ['g1', 'group'],
+    ['p1_p2_p3_p4_p5', 'group'],
+  ])('of the id %s is told as %s', async (id, conversation_type) => {
+    const theirs = message('theirs', { sender_id: 'bea', is_local: 0 });
+    const page = [theirs, message('mine', { is_local: 1 })];
+    vi.spyOn(database, 'getMessages').mockResolvedValue(page);
+    await messagesService.markConversationAsRead(id);
+    expect(receipts()).toEqual([
+      {
+        message_id: 'theirs',
+        sender_id: 'bea',
+        reader_id: 'ana',
+        receiver_id: 'ana',
+        group_id: conversation_type === 'group' ? id : undefined,
+        conversation_type,
+      },
+    ]);
+  });
+
+  it('is told once for the same messages, however often a screen says so', async () => {
+    const first = message('m1', { sender_id: 'bea', is_local: 0 });
+    const getMessages = vi.spyOn(database, 'getMessages').mockResolvedValue([first]);
+    const read = () => messagesService.markConversationAsRead('ana_bea');
+    await read();
+    vi.advanceTimersByTime(100);
+    await read();
+    expect(receipts()).toHaveLength(1);
+    getMessages.mockResolvedValue([first, { ...first, id: 'm2' }]);
+    await read();
+    expect(receipts().map((receipt) => 'message_id' in receipt && receipt.message_id)).toEqual([
+      'm1',
+      'm2',
+    ]);
+  });
+});

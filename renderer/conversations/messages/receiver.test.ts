@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageRow } from '../../../bridge';
+import { USER_DATA_KEY } from '../../core/constants';
+import { messagingSocketService } from '../../core/sockets';
+import { setAutoTranslate, storage } from '../../core/storage';
+import { signInAs } from '../../core/testing';
+import { contactsService } from '../../people';
+import { MessagesDatabase } from '../../store';
+import { languageDetection, setPreferredLanguageGetter, translationService } from '../languages';
+import { currentUserHelper } from './currentUser';
+import { type IncomingChatMessage, readIncomingMessage } from './incomingMessage';
+import { messagesService } from './messagesService';
+
+const database = MessagesDatabase.getInstance();
+const message = readIncomingMessage({
+  id: 'm1',
+  sender_id: 'bea',
+  receiver_id: 'ana',
+  text: 'Good morning',
+  sent_at: 1000,
+}) as IncomingChatMessage;
+
+let stored: Map<string, MessageRow>;
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  signInAs('ana');
+  storage.setObject(USER_DATA_KEY, { id: 'ana', username: 'ana' });
+  setPreferredLanguageGetter(() => 'es');
+  setAutoTranslate(true);
+  stored = new Map();
+  vi.spyOn(database, 'getMessageById').mockImplementation(async (id) => stored.get(id) ?? null);
+  vi.spyOn(database, 'insertMessage').mockImplementation(async (row) => {
+    stored.set(row.id, row);
+  });
+  vi.spyOn(database, 'updateMessage').mockImplementation(async (id, changes) => {
+    const row = stored.get(id);
+    if (row) stored.set(id, { ...row, ...changes });
+  });
+  vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
+  vi.spyOn(messagingSocketService, 'sendMessageDelivered').mockReturnValue();
+  vi.spyOn(translationService, 'translateText').mockResolvedValue('Buenos días');
+  detect(0.9);
+});
+
+afterEach(() => {
+  currentUserHelper.reset();
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+function detect(confidence: number, language = 'en'): void {
+  vi.spyOn(languageDetection, 'detectLanguageWithDisambiguation').mockResolvedValue({
+    language,
+    confidence,
+  });
+}
+
+it.each([
+  [
+    'a clear language',
+    0.3,
+    'en',
+    true,
+    { detected_language: 'en', translated_text: 'Buenos días' },
+  ],
+  ['a doubtful language', 0.29, 'en', true, {}],
+  ['the reader’s own language', 0.9, 'es', true, { detected_language: 'es' }],
+  ['a foreign language, left as it is', 0.9, 'en', false, { detected_language: 'en' }],
+])('stores a text in %s', async (_name, confidence, language, translates, expected) => {
+  detect(confidence, language);
+  setAutoTranslate(translates);
+  expect(await messagesService.receiveMessage(message)).toBe(true);
+  const { detected_language, translated_text } = stored.get('m1') ?? {};
+  expect({ detected_language, translated_text }).toEqual(expected);
+});
+
+it('stores and acknowledges a message that nobody can translate', async () => {
+  vi.mocked(contactsService.getContacts).mockRejectedValue(new Error('offline'));
+  await messagesService.receiveMessage(message);
+  expect(stored.get('m1')?.text).toBe('Good morning');
+  expect(messagingSocketService.sendMessageDelivered).toHaveBeenCalledExactlyOnceWith({
+    message_id: 'm1',
+    sender_id: 'bea',
+    group_id: undefined,
+  });
+});
+
+describe('while a text is being translated', () => {
+  let answer: (translation: string) => void;
+  beforeEach(() => {
+    vi.mocked(translationService.translateText).mockReturnValue(
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+    );
+  });
+  const asked = () => vi.waitFor(() => expect(translationService.translateText).toBeCalled());
+
+  it('a correction waits for it', async () => {
+    const receipt = messagesService.receiveMessage(message);
+    await asked();
+    const link_preview = { url: 'https://a.org', title: { html: '<b>' } };
+    const edit = { new_text: 'Good evening', edited_at: 2000, link_preview };
+    const correction = messagesService.handleMessageEdited('m1', edit);
+    answer('Buenos días');
+    await receipt;
+    const changes = await correction;
+    expect(changes).toEqual({
+      text: 'Good evening',
+      edited_at: 2000,
+      link_preview: '{"url":"https://a.org"}',
+    });
+    expect(stored.get('m1')).toMatchObject(changes);
+  });
+
+  it('the account may change, and the next one gets nothing of it', async () => {
+    const receipt = messagesService.receiveMessage(message);
+    const deletion = messagesService.handleMessageEdited('m1', { new_text: 'x' });
+    await asked();
+    signInAs('ben');
+    answer('Buenos días');
+    await expect(receipt).rejects.toThrow('ACCOUNT_CHANGED');
+    await expect(deletion).rejects.toThrow('ACCOUNT_CHANGED');
+    expect(stored.size).toBe(0);
+  });
+});
+
+it('leaves the message alone whose id somebody else used', async () => {
+  const mine = { ...message, id: 'm1', conversation_id: 'ana_leo', sender_id: 'leo' };
+  stored.set('m1', mine as never);
+  const forged = { ...message, file_url: '/files/other', sent_at: 9 };
+  expect(await messagesService.receiveMessage(forged)).toBe(false);
+  expect(stored.get('m1')).toBe(mine);
+});

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageRow } from '../../../bridge';
+import { USER_DATA_KEY } from '../../core/constants';
+import { messagingSocketService } from '../../core/sockets';
+import { storage } from '../../core/storage';
+import { contactsService } from '../../people';
+import { MessagesDatabase } from '../../store';
+import { fileService, type PickedFile } from '../files';
+import { currentUserHelper } from './currentUser';
+import { PREVIEW_IMAGE_WAIT_MS } from './previewPicture';
+import {
+  retryPendingMessages,
+  sendFileMessage,
+  sendGroupFileMessage,
+  sendGroupMessage,
+  sendMessage,
+} from './sender';
+
+const database = MessagesDatabase.getInstance();
+const PHOTO: PickedFile = { uri: 'blob:1', name: 'a.jpg', size: 3, type: 'image/jpeg' };
+const UPLOADED = { file_id: 'f1', file_url: '/files/f1', thumbnail_url: null };
+const preview = { url: 'https://a.org', domain: 'a.org', title: 'A', image: 'https://a.org/a.png' };
+
+let stored: Map<string, MessageRow>;
+let sent: object[];
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  storage.setObject(USER_DATA_KEY, { id: 'ana', username: 'anita' });
+  stored = new Map();
+  sent = [];
+  vi.spyOn(database, 'insertMessage').mockImplementation(async (row) => {
+    stored.set(row.id, row);
+  });
+  vi.spyOn(database, 'updateMessage').mockImplementation(async (id, changes) => {
+    stored.set(id, { ...(stored.get(id) as MessageRow), ...changes });
+  });
+  vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
+  vi.spyOn(messagingSocketService, 'sendMessage').mockImplementation((record) => {
+    // As it travels.
+    sent.push(JSON.parse(JSON.stringify(record)));
+  });
+  vi.spyOn(fileService, 'uploadFile').mockResolvedValue({
+    success: true,
+    ...UPLOADED,
+    metadata: { width: 4, filename: 'x' },
+  });
+  vi.spyOn(fileService, 'saveLocalCopy').mockResolvedValue({ success: false, error: 'full' });
+});
+
+afterEach(() => {
+  currentUserHelper.reset();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+const common = { id: expect.any(String), sent_at: expect.any(Number) };
+
+it('says of each message what the service needs, and stores the same', async () => {
+  const text = { ...common, type: 'text', text: 'Hola' };
+  const file = {
+    ...common,
+    type: 'image',
+    text: '',
+    file_id: 'f1',
+    file_url: '/files/f1',
+    metadata: { width: 4, filename: 'a.jpg', mime_type: 'image/jpeg' },
+  };
+  const rows = [
+    await sendMessage('bea', { text: 'Hola', repliedToId: 'm0', metadata: { a: 1 } }),
+    await sendGroupMessage('g1', { text: 'Hola' }),
+    await sendFileMessage('bea', { file: PHOTO }),
+    await sendGroupFileMessage('g1', { file: PHOTO }),
+  ];
+  const direct = { conversation_type: 'direct', receiver_id: 'bea' };
+  const group = { conversation_type: 'group', group_id: 'g1' };
+  expect(sent).toEqual([
+    { ...text, ...direct, sender_id: 'ana', replied_to_message_id: 'm0', metadata: { a: 1 } },
+    { ...text, ...group },
+    { ...file, ...direct },
+    { ...file, ...group },
+  ]);
+  expect([...stored.values()]).toEqual(rows);
+  const ids = rows.map(({ conversation_id, send_status }) => `${conversation_id} ${send_status}`);
+  const pending = ['ana_bea pending', 'g1 pending'];
+  expect(ids).toEqual([...pending, ...pending]);
+  // An address within the page is no place for a file.
+  const nowhere = { file_local_path: '', file_status: 'pending', file_download_progress: 0 };
+  for (const row of rows.slice(2)) expect(row).toMatchObject(nowhere);
+});
+
+it('sends nothing for nobody, and no message whose file did not get there', async () => {
+  vi.mocked(fileService.uploadFile).mockResolvedValue({ success: false, error: 'Sin conexión' });
+  await expect(sendFileMessage('bea', { file: PHOTO })).rejects.toThrow('Sin conexión');
+  expect(stored.size).toBe(0);
+  await expect(sendGroupFileMessage('g1', { file: PHOTO })).rejects.toThrow('Sin conexión');
+  expect([...stored.values()]).toMatchObject([
+    { send_status: 'pending', file_local_path: 'blob:1' },
+  ]);
+  currentUserHelper.reset();
+  localStorage.clear();
+  await expect(sendMessage('bea', { text: 'Hola' })).rejects.toThrow(
+    'User ID not found. User must be logged in.',
+  );
+  expect([stored.size, sent]).toEqual([1, []]);
+});
+
+it('sends pending messages again, but for those whose file is still on its way', async () => {
+  const row = (id: string, fields: Partial<MessageRow> = {}) =>
+    ({ id, receiver_id: 'bea', sender_id: 'ana', text: id, sent_at: 1, ...fields }) as MessageRow;
+  vi.spyOn(database, 'getPendingMessages').mockResolvedValue([
+    row('text', { link_preview: JSON.stringify(preview), metadata: '{broken' }),
+    row('uploading', { message_type: 'video', group_id: 'g1' }),
+    row('photo', { message_type: 'image', group_id: 'g1', file_id: 'f1' }),
+  ]);
+  await retryPendingMessages();
+  const from = { sender_id: 'ana', sent_at: 1 };
+  const direct = { type: 'text', conversation_type: 'direct', receiver_id: 'bea' };
+  const group = { type: 'image', conversation_type: 'group', group_id: 'g1', file_id: 'f1' };
+  expect(sent).toEqual([
+    { ...from, ...direct, id: 'text', text: 'text', link_preview: preview },
+    { ...from, ...group, id: 'photo', text: 'photo' },
+  ]);
+});
+
+describe('the picture of a link', () => {
+  const { image: _picture, ...withoutPicture } = preview;
+  const message = { text: preview.url, linkPreview: preview };
+  const picture = { success: true, base64: btoa('picture'), mimeType: 'image/png' };
+
+  it('travels as a copy that the service keeps', async () => {
+    vi.stubGlobal('desktopApi', { descargarImagenDeVistaPrevia: async () => picture });
+    await sendGroupMessage('g1', message);
+    expect(sent).toMatchObject([{ link_preview: { ...withoutPicture, thumbnail_file_id: 'f1' } }]);
+    const [file, ...target] = vi.mocked(fileService.uploadFile).mock.calls[0] ?? [];
+    expect(await file?.file?.text()).toBe('picture');
+    expect(target).toEqual(['image', 'g1', undefined, 'g1']);
+  });
+
+  it('holds a message up no longer than it may', async () => {
+    vi.useFakeTimers();
+    vi.stubGlobal('desktopApi', { descargarImagenDeVistaPrevia: () => new Promise(() => {}) });
+    const sending = sendMessage('bea', message);
+    await vi.advanceTimersByTimeAsync(PREVIEW_IMAGE_WAIT_MS - 1);
+    expect(sent).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1);
+    await sending;
+    expect(sent).toMatchObject([{ link_preview: withoutPicture }]);
+    expect(sent[0]).not.toHaveProperty('link_preview.thumbnail_file_id');
+  });
+});

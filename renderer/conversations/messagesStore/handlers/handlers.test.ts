@@ -1,0 +1,266 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageRow } from '../../../../bridge';
+import { i18nReady } from '../../../core/language';
+import { type MessagingEvents, messagingSocketService } from '../../../core/sockets';
+import { signInAs } from '../../../core/testing';
+import { GroupsDB, MessagesDatabase } from '../../../store';
+import { fileService } from '../../files';
+import {
+  messageNotification,
+  readMeetingConversations,
+  replaceMeetingConversations,
+} from '../../meetingChats';
+import { messagesService } from '../../messages';
+import { useMessagesStore } from '../messagesStore';
+
+const { getState: state, setState } = useMessagesStore;
+const initial = state();
+const database = MessagesDatabase.getInstance();
+
+let listeners: Map<string, (payload: unknown) => unknown>;
+let stored: Map<string, MessageRow>;
+let letGo: () => void;
+
+beforeEach(async () => {
+  await i18nReady;
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  signInAs('ana');
+  listeners = new Map();
+  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+    listeners.set(event, listener as (payload: unknown) => unknown);
+  });
+  vi.spyOn(messagingSocketService, 'off').mockImplementation((event) => {
+    listeners.delete(event);
+  });
+  vi.spyOn(messagingSocketService, 'sendMessageDelivered').mockReturnValue();
+  vi.spyOn(messageNotification, 'showMessageNotification').mockResolvedValue();
+
+  stored = new Map();
+  vi.spyOn(database, 'updateMessage').mockImplementation(async (id, changes) => {
+    const row = stored.get(id);
+    if (row) stored.set(id, { ...row, ...changes });
+  });
+  vi.spyOn(messagesService, 'receiveMessage').mockImplementation(async ({ id, sender_id }) => {
+    stored.set(id, row(id, { sender_id: sender_id ?? '', is_local: 0 }));
+    return true;
+  });
+  vi.spyOn(messagesService, 'getMessage').mockImplementation(async (id) => stored.get(id) ?? null);
+  vi.spyOn(messagesService, 'getMessages').mockImplementation(async () => [...stored.values()]);
+  setState({
+    loadConversations: vi.fn(async () => {}),
+    markConversationAsRead: vi.fn(async () => {}),
+    currentConversation: CHAT,
+  });
+  letGo = state().setupSocketListeners();
+});
+
+afterEach(() => {
+  letGo();
+  setState(initial, true);
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+const CHAT = { id: 'ana_bea', user_id: 'bea', username: 'bea' };
+
+function row(id: string, fields: Partial<MessageRow> = {}): MessageRow {
+  const people = { conversation_id: CHAT.id, sender_id: 'ana', receiver_id: 'bea' };
+  return { id, ...people, text: id, sent_at: 1000, is_local: 1, delivered: 0, read: 0, ...fields };
+}
+
+/** Puts own messages into the database and onto the screen. */
+function show(...rows: MessageRow[]): void {
+  for (const message of rows) stored.set(message.id, message);
+  setState({ messages: rows });
+}
+
+const hear = <Name extends keyof MessagingEvents>(event: Name, payload: unknown) =>
+  listeners.get(event)?.(payload);
+const fromBea = { id: 'm1', sender_id: 'bea', sender_username: 'bea', receiver_id: 'ana' };
+const shown = (id: string) => state().messages.find((message) => message.id === id);
+
+it('listens as long as anybody wants it to', () => {
+  const second = state().setupSocketListeners();
+  const events = listeners.size;
+  expect(messagingSocketService.on).toHaveBeenCalledTimes(events);
+  second();
+  second();
+  expect(listeners.size).toBe(events);
+  letGo();
+  expect(listeners.size).toBe(0);
+});
+
+describe('a new message', () => {
+  it.each([
+    ['in front', true, 1],
+    ['behind others', false, 0],
+  ])('of the open chat is read when the window is %s', async (_name, hasFocus, readings) => {
+    vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
+    await hear('new_message', { ...fromBea, text: 'Hola' });
+    expect(shown('m1')).toBeDefined();
+    expect(state().markConversationAsRead).toHaveBeenCalledTimes(readings);
+    expect(state().loadConversations).toHaveBeenCalledOnce();
+  });
+
+  it.each([
+    [{ type: 'voice' }, '🎵 bea te ha enviado un audio'],
+    [{ type: 'image', sender_username: null }, '📷 Usuario te ha enviado una imagen'],
+    [{ type: 'location', text: 'Aquí' }, 'Aquí'],
+  ])('raises a notice in words: %o', async (fields, messageText) => {
+    await hear('group_message', { ...fromBea, ...fields, group_id: 'g1', group_name: 'Equipo' });
+    expect(messageNotification.showMessageNotification).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({
+        conversationId: 'g1',
+        currentConversationId: CHAT.id,
+        groupName: 'Equipo',
+        messageText,
+      }),
+    );
+    expect(shown('m1')).toBeUndefined();
+  });
+
+  it('raises none for what this person wrote elsewhere, or what has no place here', async () => {
+    await hear('new_message', { ...fromBea, sender_id: 'ana', receiver_id: 'bea' });
+    vi.mocked(messagesService.receiveMessage).mockResolvedValueOnce(false);
+    await hear('new_message', fromBea);
+    expect(messageNotification.showMessageNotification).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    [
+      { success: true, localPath: '/a/f1' },
+      { file_status: 'downloaded', file_local_path: '/a/f1' },
+    ],
+    [{ success: false, error: 'HTTP 404' }, { file_status: 'failed' }],
+  ] as const)('brings its picture along: %o', async (answer, expected) => {
+    const download = vi.spyOn(fileService, 'downloadFile').mockResolvedValue(answer);
+    const metadata = { filename: 'a.jpg' };
+    await hear('new_message', { ...fromBea, type: 'image', file_id: 'f1', metadata });
+    expect(download).toHaveBeenCalledExactlyOnceWith('m1', 'f1', 'a.jpg', undefined, undefined);
+    expect(shown('m1')).toMatchObject(expected);
+  });
+});
+
+it('keeps only the newest message of a meeting’s chat, and acknowledges it when it waited', async () => {
+  const entry = { id: 'r1', conversationId: 'meeting_r1', unreadCount: 0, lastMessageTime: null };
+  replaceMeetingConversations('ana', [entry as never]);
+  const ofMeeting = { ...fromBea, meeting_id: 'r1', file_id: 'f1', sent_at: 5 };
+  await hear('new_message', ofMeeting);
+  expect(messagingSocketService.sendMessageDelivered).not.toHaveBeenCalled();
+  await hear('pending_messages', { messages: [{ ...ofMeeting, id: 'm2', text: 'Hola' }] });
+  expect(messagingSocketService.sendMessageDelivered).toHaveBeenCalledOnce();
+  expect(messagesService.receiveMessage).not.toHaveBeenCalled();
+  expect(readMeetingConversations('ana')).toMatchObject([
+    { lastMessageId: 'm2', lastMessagePreview: 'Hola', unreadCount: 2 },
+  ]);
+});
+
+describe('waiting messages', () => {
+  it('are all stored, whatever becomes of one of them', async () => {
+    vi.mocked(messagesService.receiveMessage).mockRejectedValueOnce(new Error('full'));
+    const messages = ['m1', 'm2', 'm3'].map((id) => ({ ...fromBea, id }));
+    await hear('pending_messages', { messages: [null, ...messages] });
+    expect(state().messages.map(({ id }) => id)).toEqual(['m2', 'm3']);
+    const acknowledged = vi.mocked(messagingSocketService.sendMessageDelivered).mock.calls;
+    expect(acknowledged.map(([receipt]) => receipt.message_id)).toEqual(['m2', 'm3']);
+  });
+
+  it('stop when another account signs in', async () => {
+    vi.mocked(messagesService.receiveMessage).mockImplementationOnce(async () => {
+      signInAs('ben');
+      return true;
+    });
+    await hear('pending_messages', { messages: [fromBea, { ...fromBea, id: 'm2' }] });
+    expect(messagesService.receiveMessage).toHaveBeenCalledOnce();
+  });
+});
+
+describe('the marks of an own message', () => {
+  const update = { message_id: 'm1' };
+  it.each([
+    ['message_status_update', { status: 'delivered' }, { delivered: 1, read: 0 }],
+    ['message_status_update', { status: 'read' }, { delivered: 1, read: 1 }],
+    ['message_status_update', { status: 'read', conversation_type: 'group' }, {}],
+    ['group_message_delivered', {}, { delivered: 1 }],
+    ['group_message_delivered', { delivered_to_all: false }, {}],
+    ['message_sent', {}, { send_status: 'sent' }],
+    ['group_message_error', { error: 'blocked' }, { send_status: 'failed' }],
+    ['file_expired', {}, { file_status: 'expired' }],
+  ] as const)('follow %s %o', async (event, fields, marks) => {
+    const before = row('m1');
+    show(before);
+    await hear(event, { ...update, ...fields });
+    expect(stored.get('m1')).toEqual({ ...before, ...marks });
+    expect(shown('m1')).toEqual(stored.get('m1'));
+  });
+
+  it('are shown also when they could not be stored, and cost nothing when they are known', async () => {
+    show(row('m1'));
+    vi.mocked(database.updateMessage).mockRejectedValue(new Error('full'));
+    for (const _time of [1, 2]) {
+      await hear('message_status_update', { ...update, status: 'read' });
+    }
+    expect(shown('m1')).toMatchObject({ read: 1 });
+    expect(database.updateMessage).toHaveBeenCalledOnce();
+  });
+});
+
+describe('up to when others have read', () => {
+  const marks = () => [...stored.values()].map(({ read, read_by }) => [read, read_by]);
+
+  it('marks the messages until then, unless the person read themself', async () => {
+    show(row('old', { sent_at: 1000 }), row('new', { sent_at: 1001 }));
+    const last_reads = { direct_ana_bea: 1000 };
+    await hear('last_read_update', { last_reads, reader_id: 'ana' });
+    expect(marks().map(([read]) => read)).toEqual([0, 0]);
+    await hear('last_read_update', { last_reads, reader_id: 'bea' });
+    expect(marks().map(([read]) => read)).toEqual([1, 0]);
+    expect(shown('old')).toMatchObject({ read: 1, delivered: 1 });
+  });
+
+  it('marks a group’s message once all its members have', async () => {
+    const members = ['ana', 'bea', 'leo', 'zoe'].map((user_id) => ({ user_id }) as never);
+    vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockResolvedValue(members);
+    show(row('m1'));
+    const read = (times: object) => hear('last_read_sync', { last_reads: { group_g1: times } });
+    await read({ ana: 9999, bea: 1000, leo: 2000, zoe: 999 });
+    expect(marks()).toEqual([[0, '["bea","leo"]']]);
+    await read({ bea: 1000, leo: 2000, zoe: 1000 });
+    expect(marks()).toEqual([[1, '["bea","leo","zoe"]']]);
+  });
+
+  it('marks nothing in a group of nobody else, and nothing that makes no sense', async () => {
+    vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockResolvedValue([]);
+    show(row('m1'));
+    await hear('last_read_sync', { last_reads: { group_g1: {}, direct_a_b: 'x', group_g2: 7 } });
+    await hear('last_read_sync', { last_reads: null });
+    expect(marks()).toEqual([[0, undefined]]);
+  });
+});
+
+it('takes the same of a corrected message onto the screen as into the database', async () => {
+  show(row('m1', { sender_id: 'bea', is_local: 0 }));
+  const link_preview = { url: 'https://a.org', title: { html: '<b>' }, domain: 'a.org' };
+  await hear('message_edited', { message_id: 'm1', new_text: 'Hola', edited_at: 5, link_preview });
+  expect(shown('m1')).toMatchObject({
+    text: 'Hola',
+    edited_at: 5,
+    link_preview: '{"url":"https://a.org","domain":"a.org"}',
+  });
+  expect(stored.get('m1')).toEqual(shown('m1'));
+  await hear('message_edited', { message_id: 'm1', new_text: 'Hola', link_preview: null });
+  expect(shown('m1')?.link_preview).toBeNull();
+});
+
+it('shows somebody’s new name in their chat only', async () => {
+  const updateUserProfile = vi.spyOn(database, 'updateUserProfile').mockResolvedValue();
+  const group = { id: 'bea', user_id: 'bea', username: 'Equipo', is_group: true };
+  setState({ conversations: [{ ...CHAT, avatar_url: '/old.png' }, group] });
+  await hear('user_profile_updated', { user_id: 'bea', username: 'bea2', display_name: 'Bea' });
+  expect(state().conversations).toEqual([
+    { ...CHAT, username: 'bea2', display_name: 'Bea', avatar_url: '/old.png' },
+    group,
+  ]);
+  expect(updateUserProfile).toHaveBeenCalledOnce();
+});
