@@ -36,7 +36,8 @@ const shell = await createDesktopShell({
     home: homedir(),
     resources: join(root, 'resources'),
     pages: join(root, 'dist'),
-    executable: process.execPath,
+    // The folder around this one holds a folder for each version, and the link that starts the newest.
+    executable: IS_PACKAGED ? join(root, '..', 'tavio') : process.execPath,
     mainScript,
   },
   args: process.argv.slice(2),
@@ -44,6 +45,7 @@ const shell = await createDesktopShell({
   headless: env.TAVIO_HEADLESS === '1',
   developmentServer: env.NODE_ENV === 'development' ? 'http://localhost:5173' : undefined,
   devToolsPort: IS_PACKAGED ? undefined : Number(env.TAVIO_DEVTOOLS_PORT) || undefined,
+  updateKey: builtSettings.updateKey,
   trustedKey: IS_PACKAGED ? undefined : localServiceKey(),
 });
 await startMainProcess(shell, settings);

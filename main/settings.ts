@@ -3,7 +3,10 @@ import type { MainSettings } from './start';
 
 /** What is built into an installation, apart from its version. */
 export type BuiltSettings = Omit<RuntimeSettings, 'version'> &
-  Omit<MainSettings, 'identityProvider'>;
+  Omit<MainSettings, 'identityProvider'> & {
+    /** Base64 of the public key (SPKI) whose owner signs the releases, empty for no updates. */
+    updateKey: string;
+  };
 
 export type Settings = RuntimeSettings & MainSettings;
 

@@ -2,13 +2,14 @@ import { resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { startService } from './service';
 
-const USAGE = 'npm run service -- --port N --data DIR [--empty]';
+const USAGE = 'npm run service -- --port N --data DIR [--empty] [--releases DIR]';
 
 const { values } = parseArgs({
   options: {
     port: { type: 'string' },
     data: { type: 'string' },
     empty: { type: 'boolean', default: false },
+    releases: { type: 'string' },
   },
 });
 if (!/^\d+$/.test(values.port ?? '') || !values.data) {
@@ -20,6 +21,7 @@ const service = await startService({
   port: Number(values.port),
   dataFolder: resolve(values.data),
   sampleWorld: !values.empty,
+  releasesFolder: values.releases && resolve(values.releases),
 });
 for (const signal of ['SIGTERM', 'SIGINT'] as const) {
   process.once(signal, async () => {

@@ -14,6 +14,7 @@ import { addMessageCalls, createConversations } from './messages';
 import { addPeopleCalls, createPeople } from './people';
 import { addPictureCalls, createPictures } from './pictures';
 import { addReferralCalls } from './referrals';
+import { addReleaseFeed } from './releases';
 import { createSampleWorld } from './sampleWorld';
 import { addSessionCalls } from './sessions';
 import { createSignIn } from './signIn';
@@ -33,6 +34,8 @@ export interface ServiceOptions {
   dataFolder: string;
   /** 0 takes a free one. */
   port: number;
+  /** Folder of the release feed. Without one there is none. */
+  releasesFolder?: string;
   /** Whether new accounts find people, a group and a conversation; they do unless told otherwise. */
   sampleWorld?: boolean;
   /** Whether the messaging socket resumes its state after a short break. */
@@ -120,6 +123,7 @@ export async function startService(options: ServiceOptions) {
   addSyncCalls(router, data, pictures);
   addMapCalls(router);
   addReferralCalls(router, data.referrals);
+  if (options.releasesFolder) addReleaseFeed(router, options.releasesFolder);
   serveCallsSocket(sockets, {
     users,
     presence,

@@ -19,6 +19,8 @@ import { registerSchemeHandler } from './schemeHandler';
 import { readMasterKey } from './secretService';
 import { createTrayControl, TRAY_WATCHER } from './tray';
 
+export { addToMenu } from './menuEntry';
+
 export interface DesktopServices {
   tray: TrayControl;
   notices: NoticeControl;

@@ -15,8 +15,8 @@ export function registerSchemeHandler(
   handler: SchemeHandler,
   environment: NodeJS.ProcessEnv = process.env,
 ): void {
-  const { HOME: home = '', XDG_DATA_HOME: data, XDG_CONFIG_HOME: configuration } = environment;
-  const folder = join(data || join(home, '.local', 'share'), 'applications');
+  const { HOME: home = '', XDG_CONFIG_HOME: configuration } = environment;
+  const folder = applicationsFolder(environment);
   const defaults = join(configuration || join(home, '.config'), 'mimeapps.list');
   // A name of its own: an installed package's entry, which the menu shows, stays in force.
   const name = `${handler.scheme}-link-handler.desktop`;
@@ -54,17 +54,22 @@ export function desktopEntry({ appName, scheme, program, args, icon }: SchemeHan
   return `[Desktop Entry]\n${text.join('')}`;
 }
 
+/** Where a person's own desktop entries lie. */
+export function applicationsFolder({ HOME = '', XDG_DATA_HOME }: NodeJS.ProcessEnv): string {
+  return join(XDG_DATA_HOME || join(HOME, '.local', 'share'), 'applications');
+}
+
 const RESERVED = /[\s"'\\><~|&;$*?#()`]/;
 
 /** Only where it must be: some programs that read these entries know no quotes. */
-function quoteArgument(argument: string): string {
+export function quoteArgument(argument: string): string {
   const text = argument.replaceAll('%', '%%');
   if (text !== '' && !RESERVED.test(text)) return text;
   return `"${text.replace(/["`$\\]/g, '\\$&')}"`;
 }
 
 /** The rule for every text in an entry, on top of the one for arguments. */
-function escapeValue(text: string): string {
+export function escapeValue(text: string): string {
   return text
     .replaceAll('\\', '\\\\')
     .replaceAll('\n', '\\n')
@@ -73,7 +78,7 @@ function escapeValue(text: string): string {
     .replace(/^ /, '\\s');
 }
 
-function readOrEmpty(file: string): string {
+export function readOrEmpty(file: string): string {
   try {
     return readFileSync(file, 'utf8');
   } catch {

@@ -1,11 +1,16 @@
 import { accessSync, constants, realpathSync } from 'node:fs';
 import { basename, delimiter, join, resolve } from 'node:path';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+export const ENGINE_NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+];
 
 /** Path of the installed Chromium. Fails with words for a person when there is none. */
 export function findEngine(searchPath: string): string {
-  for (const name of NAMES) {
+  for (const name of ENGINE_NAMES) {
     for (const folder of searchPath.split(delimiter)) {
       const program = join(folder, name);
       if (folder && isProgram(program)) return behindStartScript(program);

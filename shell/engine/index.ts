@@ -1,3 +1,3 @@
 export type { Engine, EngineNeeds } from './engine';
 export { createEngine } from './engine';
-export { findEngine } from './findEngine';
+export { ENGINE_NAMES, findEngine } from './findEngine';

@@ -1,0 +1,3 @@
+export { versionFolder } from './installation';
+export { PLATFORM, type Release, releaseFile, signRelease } from './release';
+export { createUpdateClient } from './updateClient';
