@@ -21,6 +21,8 @@ export interface RuntimeSettings {
     product: string;
     download: string;
   };
+  /** Ids of the accounts that may use phone numbers and calls by the assistant. */
+  allowListedAccounts: string[];
 }
 
 /** Name of the page's `meta` element whose content is the record as JSON. */

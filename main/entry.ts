@@ -28,6 +28,7 @@ const shell = await createDesktopShell({
     apiOrigin: settings.apiOrigin,
     identityProvider: settings.identityProvider,
     sites: settings.sites,
+    allowListedAccounts: settings.allowListedAccounts,
   },
   paths: {
     userData:

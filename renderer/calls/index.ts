@@ -1,5 +1,7 @@
 import { create } from 'zustand';
 
+export { isAllowListedAccount } from './allowList';
+
 /** "idle" while there is no call. */
 export const callStore = create(() => ({ callState: 'idle', resetCall() {} }));
 export const groupCallStore = create(() => ({ resetGroupCall() {} }));

@@ -15,6 +15,7 @@ const NOWHERE: RuntimeSettings = {
     product: 'https://www.invalid',
     download: 'https://www.invalid/download',
   },
+  allowListedAccounts: [],
 };
 
 const settings = readSettings();
@@ -54,6 +55,7 @@ export const GOOGLE_TOKEN_ENDPOINT = settings.identityProvider.tokenEndpoint;
 export const PLANES_WEB_BASE = settings.sites.product;
 export const MEETINGS_WEB_BASE = settings.sites.meetings;
 export const MEETINGS_DOWNLOAD_URL = settings.sites.download;
+export const ALLOW_LISTED_ACCOUNTS: ReadonlySet<string> = new Set(settings.allowListedAccounts);
 export const MEETINGS_DEEPLINK_SCHEME = 'tavio';
 /** Meetings are kept by the service; true would keep them in this window alone. */
 export const MEETINGS_MOCK = false;

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { storage } from '../core/storage';
 
+export { parseInviteToken, parseMeetingCode } from './meetingLinks';
 export type * from './meetingRecords';
 export type * from './meetingsAdapter';
 
