@@ -16,19 +16,19 @@ has() {
 }
 
 missing=
-has ffmpeg || missing=ffmpeg
-has ${ENGINE_NAMES.join(' ')} || missing="chromium $missing"
+has ${ENGINE_NAMES.join(' ')} || missing=" chromium"
+has ffmpeg || missing="$missing ffmpeg"
 
 if [ "$missing" ]; then
   if has apt-get; then
-    message="Tavio needs more programs. This installs them: sudo apt-get install $missing"
+    message="Tavio needs more programs. This installs them: sudo apt-get install$missing"
   else
-    message="Tavio needs these programs, which your system's package manager has: $missing"
+    message="Tavio needs these programs, which your system's package manager has:$missing"
   fi
   echo "$message" >&2
 fi
 case $missing in
-  chromium*)
+  " chromium"*)
     # Nobody reads the line above after a click in the menu.
     [ -t 2 ] || ! has notify-send || notify-send Tavio "$message"
     exit 1

@@ -1,0 +1,51 @@
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { launcher } from './launcher';
+
+const folder = mkdtempSync(join(tmpdir(), 'tavio launcher-'));
+
+beforeAll(() => {
+  const version = join(folder, 'tavio-1');
+  mkdirSync(version);
+  writeFileSync(join(version, 'tavio'), launcher, { mode: 0o755 });
+  writeFileSync(join(version, 'node'), '#!/bin/sh\necho "started $2 $3"', { mode: 0o755 });
+  symlinkSync('tavio-1/tavio', join(folder, 'tavio'));
+  // The programs of this system that the launcher itself uses, and others that it looks for.
+  for (const [name, programs] of Object.entries({
+    system: ['sh', 'dirname', 'readlink'],
+    debian: ['apt-get'],
+    engine: ['google-chrome'],
+    media: ['ffmpeg'],
+  })) {
+    mkdirSync(join(folder, name));
+    for (const program of programs) {
+      const [target = ''] = spawnSync('which', [program], { encoding: 'utf8' }).stdout.split('\n');
+      symlinkSync(target || '/bin/true', join(folder, name, program));
+    }
+  }
+});
+
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const command = 'Tavio needs more programs. This installs them: sudo apt-get install';
+const list = "Tavio needs these programs, which your system's package manager has:";
+
+it.each([
+  [['engine', 'media'], 'started --hidden a b\n', ''],
+  [['engine', 'debian'], 'started --hidden a b\n', `${command} ffmpeg\n`],
+  [['media', 'debian'], '', `${command} chromium\n`],
+  [['debian'], '', `${command} chromium ffmpeg\n`],
+  [[], '', `${list} chromium ffmpeg\n`],
+])('with %j it prints %j and %j', (folders, output, complaint) => {
+  const path = ['system', ...folders].map((name) => join(folder, name)).join(delimiter);
+  const run = spawnSync(join(folder, 'tavio'), ['--hidden', 'a b'], {
+    env: { PATH: path },
+    encoding: 'utf8',
+  });
+  expect(run.stdout).toBe(output);
+  expect(run.stderr).toBe(complaint);
+  expect(run.status).toBe(output ? 0 : 1);
+});
