@@ -1,7 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import type { Letter } from './accountDeletion';
 import { AUTHORIZATION_PATH, IDENTITY_CLIENT_ID, TOKEN_PATH } from './identityProvider';
-import { next, startTestService, type TestService } from './testing';
+import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
 
 let service: TestService;
 beforeAll(async () => {
@@ -242,5 +243,62 @@ describe('signing in with the identity provider', () => {
       body: { id_token: 'a.b.c' },
     });
     expect(forged.body.error).toBe('BAD_GOOGLE_TOKEN');
+  });
+});
+
+describe('deleting an account', () => {
+  const letters: Letter[] = [];
+  let mailing: TestService;
+  beforeAll(async () => {
+    mailing = await startTestService({ sendMail: (letter) => letters.push(letter) });
+  });
+  afterAll(() => mailing.close());
+
+  async function ask({ token, password }: TestUser, body: object = { password }): Promise<string> {
+    const answer = await mailing.request('POST', '/api/users/me/deletion', { token, body });
+    expect(answer.body).toEqual({ expires_in_hours: 24 });
+    return letters.at(-1)?.link.replace(mailing.origin, '') ?? '';
+  }
+
+  it('waits for the link of the mail, until the request is taken back', async () => {
+    const user = await mailing.signUp('flora');
+    const { token } = user;
+    const path = '/api/users/me/deletion';
+    const wrong = await mailing.request('POST', path, { token, body: { password: 'wrong' } });
+    expect(wrong).toMatchObject({ status: 403, body: { error: 'BAD_PASSWORD' } });
+    const first = await ask(user);
+    expect(letters.at(-1)?.to).toBe(user.email);
+    const pending = () => mailing.request('GET', path, { token });
+    expect((await pending()).body).toMatchObject({ pending: true });
+    await mailing.request('DELETE', path, { token });
+    expect((await pending()).body).toEqual({ pending: false });
+    expect((await mailing.request('DELETE', path, { token })).status).toBe(404);
+    expect((await mailing.request('POST', first)).status).toBe(410);
+
+    const second = await ask(user);
+    expect((await mailing.request('GET', second)).status).toBe(200);
+    expect((await mailing.request('GET', '/api/users/me', { token })).status).toBe(200);
+  });
+
+  it('takes everything of the person along, and frees the name and the address', async () => {
+    const [user, friend] = [await mailing.signUp('greta'), await mailing.signUp('hana')];
+    const add = { token: friend.token, body: { user_id: user.id } };
+    await mailing.request('POST', '/api/contacts', add);
+    const socket = mailing.connect('/messaging', user.token);
+    await next(socket, 'connect');
+    socket.emit('send_message', textMessage({ receiver_id: friend.id }, 'Hola'));
+    await next(socket, 'message_sent');
+
+    const disconnected = next(socket, 'disconnect');
+    expect((await mailing.request('POST', await ask(user))).status).toBe(200);
+    await disconnected;
+    const refused = await mailing.request('GET', '/api/users/me', { token: user.token });
+    expect(refused.status).toBe(401);
+    const { token } = friend;
+    expect((await mailing.request('GET', '/api/contacts', { token })).body.data).toEqual([]);
+    const sync = { token, body: { sync_token: '*', resource_types: ['all'] } };
+    const { messages } = (await mailing.request('POST', '/api/sync', sync)).body;
+    expect(messages).toMatchObject([{ text: '', is_deleted: true }]);
+    expect((await mailing.signUp('greta')).id).not.toBe(user.id);
   });
 });

@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { type Answer, bytes, ok, type Router, refuse } from './http';
+import { type Answer, ok, type Router, refuse } from './http';
+import { showPage } from './pages';
 import { readToken, signToken } from './tokens';
 
 /** The only application that the provider knows; it is a desktop program and so has no secret. */
@@ -91,7 +92,7 @@ export function createIdentityProvider(signingKey: Buffer) {
 export function addIdentityCalls(router: Router, provider: IdentityProvider): void {
   router.open('GET', AUTHORIZATION_PATH, ({ query }) => {
     const request = readRequest(query);
-    return request ? showPage(query) : refuse(400, 'invalid_request');
+    return request ? showChoice(query) : refuse(400, 'invalid_request');
   });
 
   router.open('POST', AUTHORIZATION_PATH, async ({ query, readForm }) => {
@@ -129,27 +130,15 @@ function readRequest(query: URLSearchParams): Request | null {
   };
 }
 
-function showPage(query: URLSearchParams): Answer {
+function showChoice(query: URLSearchParams): Answer {
   const action = `${AUTHORIZATION_PATH}?${query}`.replace(/&/g, '&amp;').replace(/"/g, '&quot;');
-  const page = `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<title>Choose an account</title>
-<style>
-  :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif; }
-  body { display: grid; min-height: 100vh; margin: 0; place-items: center; }
-  form { display: grid; gap: 12px; width: 320px; }
-  label { display: grid; gap: 4px; }
-  input, button { font: inherit; padding: 8px 12px; }
-</style>
-<form method="post" action="${action}">
-  <h1>Choose an account</h1>
-  <p>This page stands in for the identity provider. Any address will do.</p>
-  <label>E-mail <input name="email" type="email" required autofocus></label>
-  <label>Name <input name="name"></label>
-  <button name="answer" value="continue">Continue</button>
-  <button name="answer" value="cancel" formnovalidate>Cancel</button>
-</form>`;
-  return bytes(Buffer.from(page), 'text/html; charset=utf-8');
+  return showPage('Choose an account', [
+    '<p>This page stands in for the identity provider. Any address will do.</p>',
+    `<form method="post" action="${action}">`,
+    '<label>E-mail <input name="email" type="email" required autofocus></label>',
+    '<label>Name <input name="name"></label>',
+    '<button name="answer" value="continue">Continue</button>',
+    '<button name="answer" value="cancel" formnovalidate>Cancel</button>',
+    '</form>',
+  ]);
 }

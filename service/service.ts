@@ -1,5 +1,5 @@
 import type { AddressInfo } from 'node:net';
-import { addAccountDeletionCalls } from './accountDeletion';
+import { addAccountDeletionCalls, type Letter } from './accountDeletion';
 import { addAccountCalls } from './accounts';
 import { ensureCertificate } from './certificate';
 import { addConfigurationCalls } from './configuration';
@@ -42,6 +42,8 @@ export interface ServiceOptions {
   recovery?: boolean;
   confirmEmailAfterMs?: number;
   tokenLifetimeSeconds?: number;
+  /** Takes the letters in place of the service's output. */
+  sendMail?(letter: Letter): void;
 }
 
 export type Service = Awaited<ReturnType<typeof startService>>;
@@ -110,7 +112,13 @@ export async function startService(options: ServiceOptions) {
     confirmEmailAfterMs: options.confirmEmailAfterMs ?? CONFIRM_EMAIL_AFTER_MS,
     welcome: (user) => sampleWorld?.welcome(user),
   });
-  addAccountDeletionCalls(router, users, identityProvider);
+  addAccountDeletionCalls(router, {
+    data,
+    identityProvider,
+    signIn,
+    origin: () => origin,
+    sendMail: options.sendMail ?? printLetter,
+  });
   addSessionCalls(router, sessions, signIn);
   addPictureCalls(router, { store: data.pictures, pictures, users, people });
   addPeopleCalls(router, { users, people, presence });
@@ -153,4 +161,8 @@ export async function startService(options: ServiceOptions) {
       data.close();
     },
   };
+}
+
+function printLetter({ to, text, link }: Letter): void {
+  console.log(`Mail to ${to}: ${text} ${link}`);
 }

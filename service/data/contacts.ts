@@ -38,6 +38,8 @@ export function createContacts({ database }: DataFile) {
     'INSERT INTO contacts (id, owner_id, user_id, created_at) VALUES (?, ?, ?, ?)',
   );
   const remove = database.prepare('DELETE FROM contacts WHERE id = ? AND owner_id = ?');
+  const forgetContacts = database.prepare('DELETE FROM contacts WHERE @id IN (owner_id, user_id)');
+  const forgetBlocks = database.prepare('DELETE FROM blocks WHERE @id IN (blocker_id, blocked_id)');
   const block = database.prepare(
     'INSERT OR IGNORE INTO blocks (blocker_id, blocked_id, created_at) VALUES (?, ?, ?)',
   );
@@ -89,6 +91,11 @@ export function createContacts({ database }: DataFile) {
       return id;
     },
     remove: (entryId: string, ownerId: string) => remove.run(entryId, ownerId).changes > 0,
+    /** Takes the person out of every list, and theirs with them. */
+    forget(userId: string): void {
+      forgetContacts.run({ id: userId });
+      forgetBlocks.run({ id: userId });
+    },
     block(blockerId: string, blockedId: string): void {
       block.run(blockerId, blockedId, Date.now());
     },

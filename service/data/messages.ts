@@ -150,6 +150,9 @@ export function createMessages({ database, nextChange }: DataFile) {
   const remove = database.prepare(
     `UPDATE messages SET content = '{}', deleted_at = ?, changed = ? WHERE id = ?`,
   );
+  const sentBy = database.prepare<[string], Row>(
+    'SELECT * FROM messages WHERE sender_id = ? AND deleted_at IS NULL',
+  );
   const touchReceipts = database.prepare('UPDATE receipts SET changed = ? WHERE message_id = ?');
   const dropUnread = database
     .prepare<[string, string], string>(
@@ -204,6 +207,12 @@ export function createMessages({ database, nextChange }: DataFile) {
     touchConversation.run(change, message.conversation_id);
   }
 
+  function removeMessage(message: Message): void {
+    const change = nextChange();
+    remove.run(Date.now(), change, message.id);
+    touch(message, change);
+  }
+
   return {
     byId(id: string): Message | undefined {
       const row = byId.get(id);
@@ -256,10 +265,10 @@ export function createMessages({ database, nextChange }: DataFile) {
       touch(message, change);
     },
 
-    remove(message: Message): void {
-      const change = nextChange();
-      remove.run(Date.now(), change, message.id);
-      touch(message, change);
+    remove: removeMessage,
+
+    removeAllOf(userId: string): void {
+      for (const row of sentBy.all(userId)) removeMessage(parse(row));
     },
 
     /** Nobody waits any more for someone who left the group. */
