@@ -1,17 +1,24 @@
 import { create } from 'zustand';
-import { storage } from '../core/storage';
+
+export { type MeetingRef, parseMeetingRef } from './meetingEvents';
+export { cachedDateTimeFormat, formatTimeHM } from './times';
+export {
+  clampOriginalVoiceVolume,
+  clampTranslationVolume,
+  ORIGINAL_VOICE_VOLUME_LIMITS,
+  TRANSLATION_VOLUME_LIMITS,
+} from './volumeLimits';
+export {
+  type OriginalVoiceSettings,
+  type TranslationVolumeSettings,
+  VolumeSettingsService,
+  volumeSettingsService,
+} from './volumeSettings';
 
 export const VoiceFingerprintStore = create(() => ({
   fingerprints: [] as unknown[],
   error: null as string | null,
 }));
-
-export const volumeSettingsService = {
-  olvidarLosAjustesDeQuienSeVa() {
-    storage.removeItem('@original_voice_settings');
-    storage.removeItem('@translation_volume_settings');
-  },
-};
 
 export function clearMeetingChatDrafts(): void {}
 export function clearMeetingFileInfoCache(): void {}
