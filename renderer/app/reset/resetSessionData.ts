@@ -32,7 +32,14 @@ export function resetSessionData(): void {
   groupsService.olvidarLaSesion();
   syncService.olvidarLaSesion();
 
-  ContactsStore.setState({ contacts: [], frequentContacts: [], searchResults: [], error: null });
+  ContactsStore.setState({
+    contacts: [],
+    frequentContacts: [],
+    searchResults: [],
+    bloqueados: null,
+    presenciaEnLinea: null,
+    error: null,
+  });
   GroupsStore.setState({ groups: [], currentGroup: null, currentGroupMembers: [], error: null });
   MeetingsStore.setState({ meetings: [], error: null });
   useMessagesStore.setState({

@@ -91,8 +91,14 @@ it('leaves the settings of who is about to be restored, and takes them when they
   await openWindow();
   await signIn(ANA);
   expect(localStorage.getItem(SETTING)).toBe('{}');
+  const eva = new Set(['eva']);
+  ContactsStore.setState({
+    bloqueados: eva,
+    presenciaEnLinea: { ids: eva, usernames: eva },
+  });
   await signOut();
   expect(localStorage.getItem(SETTING)).toBeNull();
+  expect(ContactsStore.getState()).toMatchObject({ bloqueados: null, presenciaEnLinea: null });
 });
 
 it('starts afresh for the account that the token turns out to belong to', async () => {
