@@ -25,8 +25,7 @@ beforeEach(async () => {
   vi.spyOn(database, 'updateMessage').mockResolvedValue();
   vi.spyOn(database, 'markMessageAsDeleted').mockResolvedValue();
   vi.spyOn(database, 'markConversationAsRead').mockResolvedValue();
-  vi.spyOn(messagingSocketService, 'sendDeleteMessage').mockReturnValue();
-  vi.spyOn(messagingSocketService, 'sendMessageRead').mockReturnValue();
+  vi.spyOn(messagingSocketService, 'emit').mockReturnValue();
 });
 
 afterEach(() => {
@@ -52,7 +51,7 @@ it.each([
     refusal ? { success: false, error } : { success: true },
   );
   const times = refusal ? 0 : 1;
-  expect(messagingSocketService.sendDeleteMessage).toHaveBeenCalledTimes(times);
+  expect(messagingSocketService.emit).toHaveBeenCalledTimes(times);
   expect(database.markMessageAsDeleted).toHaveBeenCalledTimes(times);
 });
 
@@ -68,7 +67,7 @@ it('changes a text only when the service took the correction', async () => {
 });
 
 describe('reading a conversation', () => {
-  const receipts = () => vi.mocked(messagingSocketService.sendMessageRead).mock.calls.flat();
+  const receipts = () => vi.mocked(messagingSocketService.emit).mock.calls.map(([, data]) => data);
 
   it.each([
     ['a_b', 'direct'],

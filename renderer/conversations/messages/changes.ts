@@ -4,12 +4,13 @@ import { API_HOST, API_HTTP } from '../../core/constants';
 import { logger } from '../../core/log';
 import { timedFetch } from '../../core/net';
 import { getAuthToken } from '../../core/session';
-import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import type { MessagingEvents } from '../../core/sockets';
 import { MessagesDatabase } from '../../store';
 import { currentUserHelper } from './currentUser';
 import { readEditedLinkPreview } from './linkPreview';
 import { linkPreviewService } from './linkPreviewService';
 import { inTurn } from './messageTurns';
+import { tellForSure } from './unconfirmed';
 
 const DELETABLE_FOR_MS = 60 * 60_000;
 
@@ -89,7 +90,7 @@ export async function deleteMessageForEveryone(
   if (Date.now() - message.sent_at > DELETABLE_FOR_MS) {
     return { success: false, error: i18next.t('chat.errors.deleteTooOld') };
   }
-  messagingSocketService.sendDeleteMessage({
+  tellForSure('delete_message', id, {
     message_id: id,
     deleter_id: myId,
     receiver_id: message.receiver_id || undefined,

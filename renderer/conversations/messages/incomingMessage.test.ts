@@ -20,7 +20,7 @@ function rowOf(payload: unknown, myId = 'ana') {
 
 it.each([
   ['of somebody else', direct, 'ana', { receiver_id: 'ana', is_local: 0, delivered: 1 }],
-  ['of one’s other device', direct, 'bea', { receiver_id: 'ana', is_local: 1, delivered: 1 }],
+  ['of one’s other device', direct, 'bea', { receiver_id: 'ana', is_local: 1, delivered: 0 }],
   [
     'of a group',
     ofGroup,

@@ -89,14 +89,17 @@ export function toMessageRow(message: IncomingChatMessage, myId: string): Messag
   const place = isGroupMessage(message) ? groupPlace(message.group_id) : directPlace(message, myId);
   if (!place || !message.sender_id) return null;
   const { metadata, link_preview } = message;
+  const isMine = message.sender_id === myId;
   return {
     ...place,
     id: message.id,
     sender_id: message.sender_id,
     text: message.text,
     sent_at: message.sent_at ?? Date.now(),
+    // One's own, written on another device, may still be on its way to the other person.
+    delivered: isMine || place.group_id ? 0 : 1,
     read: 0,
-    is_local: message.sender_id === myId ? 1 : 0,
+    is_local: isMine ? 1 : 0,
     replied_to_message_id: message.replied_to_message_id,
     message_type: message.type,
     file_id: message.file_id,
@@ -120,7 +123,6 @@ function directPlace(message: IncomingChatMessage, myId: string) {
       receiver_id: peer.receiverId,
       conversation_type: 'direct' as const,
       group_id: null,
-      delivered: 1 as const,
     }
   );
 }
@@ -133,7 +135,6 @@ function groupPlace(groupId: string | null) {
     receiver_id: groupId,
     conversation_type: 'group' as const,
     group_id: groupId,
-    delivered: 0 as const,
   };
 }
 

@@ -10,6 +10,7 @@ export {
 } from './incomingMessage';
 export { parseStoredLinkPreview, sanitizeLinkPreview } from './linkPreview';
 export { linkPreviewService } from './linkPreviewService';
+export { logFailure } from './logFailure';
 export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
 export { acknowledge } from './receiver';

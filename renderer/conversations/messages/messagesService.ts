@@ -23,6 +23,7 @@ import {
   sendGroupMessage,
   sendMessage,
 } from './sender';
+import { repeatUnconfirmed } from './unconfirmed';
 
 const database = MessagesDatabase.getInstance();
 
@@ -38,6 +39,7 @@ export const messagesService = {
   sendFileMessage,
   sendGroupFileMessage,
   retryPendingMessages,
+  repeatUnconfirmed,
 
   receiveMessage: (message: IncomingChatMessage) =>
     logFailure('Error procesando mensaje recibido:', () => receiveMessage(message)),

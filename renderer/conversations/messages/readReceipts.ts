@@ -3,6 +3,7 @@ import { messagingSocketService } from '../../core/sockets';
 import { MessagesDatabase } from '../../store';
 import { isGroupConversationId } from './conversationIds';
 import { currentUserHelper } from './currentUser';
+import { tellForSure } from './unconfirmed';
 
 /** Screens ask once for each thing that changes in them. */
 const SAME_READING_MS = 500;
@@ -31,7 +32,7 @@ export async function markConversationAsRead(conversationId: string): Promise<vo
   const newest = page.findLast((message) => message.is_local === 0);
   if (!newest) return;
   const isGroup = isGroupConversationId(conversationId);
-  messagingSocketService.sendMessageRead({
+  tellForSure('message_read', conversationId, {
     message_id: newest.id,
     sender_id: newest.sender_id,
     reader_id: myId,

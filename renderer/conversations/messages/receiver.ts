@@ -62,14 +62,15 @@ export function acknowledge(message: IncomingChatMessage): void {
   });
 }
 
-/** The same message once more, or one of one's own: only the service knows about its file. */
+/** It came before, with a synchronisation or from here: the service may know more of it by now. */
 async function completeStored(
   stored: MessageRow,
   received: MessageRow,
   sentAt: number | null,
 ): Promise<void> {
   const { file_id, file_url, thumbnail_url, metadata, expires_at } = received;
-  const known = { file_id, file_url, thumbnail_url, metadata, expires_at, sent_at: sentAt };
+  const file = { file_id, file_url, thumbnail_url, metadata, expires_at };
+  const known = { ...file, sent_at: sentAt, delivered: received.delivered || null };
   const news = Object.entries(known).filter(
     ([column, value]) => value !== null && value !== stored[column as keyof MessageRow],
   );

@@ -13,7 +13,7 @@ export function createSocketListeners(needs: HandlerNeeds): () => () => void {
   return refCountedSubscription(() => {
     logger.messaging.log('🔌 [MessagesStore] Registrando listeners...');
     const remove = addListeners<MessagingEvents>(messagingSocketService, listenersOf(needs));
-    if (messagingSocketService.isConnected()) void messagesService.retryPendingMessages();
+    if (messagingSocketService.isConnected()) void sayAgain();
     return () => {
       remove();
       logger.messaging.log('🔌 [MessagesStore] Listeners removidos');
@@ -48,6 +48,12 @@ function listenersOf(needs: HandlerNeeds): Parameters<typeof addListeners<Messag
     message_deleted: (deletion) => messageDeleted(needs, deletion),
     file_expired: (expiry) => fileExpired(needs, expiry),
     user_profile_updated: (profile) => profileUpdated(needs, profile),
-    connect: () => messagesService.retryPendingMessages(),
+    connect: sayAgain,
   };
+}
+
+/** What the last connection may have lost. */
+async function sayAgain(): Promise<void> {
+  await messagesService.retryPendingMessages();
+  messagesService.repeatUnconfirmed();
 }
