@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { authService } from '../../core/session';
@@ -49,7 +49,8 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
     setRunning(null);
   }
 
-  async function resend() {
+  async function resend(event: FormEvent) {
+    event.preventDefault();
     setStatus('');
     setRunning('resend');
     try {
@@ -69,13 +70,12 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
     }
   }
 
-  const lookSilently = useRef(() => {});
-  lookSilently.current = () => {
+  const lookSilently = useEffectEvent(() => {
     if (!isLooking.current) void look();
-  };
+  });
   useEffect(() => {
     isOpen.current = true;
-    const stop = repeatWhileVisible(VERIFY_POLL_MS, () => lookSilently.current());
+    const stop = repeatWhileVisible(VERIFY_POLL_MS, () => lookSilently());
     return () => {
       isOpen.current = false;
       stop();
@@ -84,7 +84,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
 
   return (
     <SignInPage title={t('verify.title')} subtitle={t('verify.body', { email: correo })}>
-      <div className="sign-in-form">
+      <form className="sign-in-form" onSubmit={resend}>
         <p className="sign-in-hint">{t('verify.spam')}</p>
         <Button
           variant="primary"
@@ -106,10 +106,10 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
           />
         )}
         <Button
+          type="submit"
           variant="outline"
           isLoading={running === 'resend'}
           disabled={running === 'check'}
-          onClick={resend}
         >
           {t('verify.resend')}
         </Button>
@@ -121,7 +121,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
         <p className="sign-in-status" role="status">
           {status}
         </p>
-      </div>
+      </form>
     </SignInPage>
   );
 }

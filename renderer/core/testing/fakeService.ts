@@ -13,16 +13,19 @@ interface SeenRequest {
 export function fakeService() {
   const requests: SeenRequest[] = [];
   const replies: Record<string, Reply | (() => Reply | Promise<Reply>)> = {};
-  vi.stubGlobal('fetch', async (address: string, { method, headers, body }: RequestInit) => {
-    const call = `${method} ${new URL(address).pathname.replace('/api', '')}`;
-    const authorization = new Headers(headers).get('Authorization');
-    const sent = typeof body === 'string' ? JSON.parse(body) : (body ?? undefined);
-    requests.push({ call, authorization, body: sent });
-    const known = replies[call] ?? { status: 404 };
-    const reply = typeof known === 'function' ? await known() : known;
-    if (reply === 'no answer') throw new TypeError('Failed to fetch');
-    return new Response(JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 });
-  });
+  vi.stubGlobal(
+    'fetch',
+    async (address: string, { method = 'GET', headers, body }: RequestInit) => {
+      const call = `${method} ${new URL(address).pathname.replace('/api', '')}`;
+      const authorization = new Headers(headers).get('Authorization');
+      const sent = typeof body === 'string' ? JSON.parse(body) : (body ?? undefined);
+      requests.push({ call, authorization, body: sent });
+      const known = replies[call] ?? { status: 404 };
+      const reply = typeof known === 'function' ? await known() : known;
+      if (reply === 'no answer') throw new TypeError('Failed to fetch');
+      return new Response(JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 });
+    },
+  );
   return {
     replies,
     requests,
