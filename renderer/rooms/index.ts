@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 
 export { type MeetingRef, parseMeetingRef } from './meetingEvents';
+export { isDarkColor, speakerColor } from './speakerColor';
 export { cachedDateTimeFormat, formatTimeHM } from './times';
 export {
   clampOriginalVoiceVolume,
