@@ -1,0 +1,224 @@
+import i18next from 'i18next';
+import { act, type ReactNode } from 'react';
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { i18nReady } from '../../core/language';
+import { AuthStore, type GoogleAttempt } from '../../core/session';
+import { callSocketService } from '../../core/sockets';
+import { fakeService, makeToken, type Reply, render, signInAs } from '../../core/testing';
+import {
+  FirstRunProfileScreen,
+  ForgotPasswordScreen,
+  LoginScreen,
+  RegisterScreen,
+  VerifyEmailScreen,
+} from './index';
+import { VERIFY_POLL_MS } from './VerifyEmailScreen';
+
+const google = vi.hoisted(() => ({ press: vi.fn<(attempt: GoogleAttempt) => void>() }));
+vi.mock('../../core/session', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  continueWithGoogle: async (attempt: GoogleAttempt) => google.press(attempt),
+}));
+
+const VALIDATE = 'POST /auth/validate-token';
+const REGISTER = 'POST /auth/register';
+const USER = { id: 'ana', email: 'ana@example.org', preferred_language: 'es' };
+
+let service: ReturnType<typeof fakeService>;
+let page: Awaited<ReturnType<typeof render>>;
+
+beforeAll(() => i18nReady);
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(callSocketService, 'connect').mockResolvedValue(false);
+  service = fakeService();
+});
+
+afterEach(async () => {
+  await page.unmount();
+  signInAs(null);
+  AuthStore.setState({ isAuthenticated: false, error: null, casillasQueFaltan: [] });
+  google.press.mockReset();
+  await i18next.changeLanguage('es');
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+/** Stands for all other screens: tells which one it is, and what it was handed. */
+function Elsewhere() {
+  const { pathname, state } = useLocation();
+  return `${pathname} ${JSON.stringify(state)}`;
+}
+
+async function open(screen: ReactNode) {
+  page = await render(
+    <MemoryRouter initialEntries={['/here']}>
+      <Routes>
+        <Route path="/here" element={screen} />
+        <Route path="*" element={<Elsewhere />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+}
+
+const shown = () => page.container.textContent ?? '';
+const errors = () =>
+  [...page.container.querySelectorAll('[role=alert]')]
+    .map(({ textContent }) => textContent)
+    .join('');
+
+async function fill(...texts: string[]) {
+  const fields = page.container.querySelectorAll<HTMLInputElement>('input:not([type=checkbox])');
+  const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
+  for (const [at, text] of texts.entries()) {
+    await act(async () => {
+      write?.call(fields[at], text);
+      fields[at]?.dispatchEvent(new Event('input', { bubbles: true }));
+    });
+  }
+}
+
+async function press(name: string) {
+  const button = [...document.querySelectorAll<HTMLElement>('button, label')].find(
+    ({ textContent }) => textContent?.includes(name),
+  );
+  if (!button) throw new Error(`There is no "${name}"`);
+  await act(async () => button.click());
+}
+
+async function acceptAll() {
+  await press('Acepto las');
+  await press('He leído');
+}
+
+it.each([
+  [{ email_verification: true, username: true }, '/verifica {"correo":"ana@example.org"}'],
+  [{ username: true }, '/bienvenida null'],
+  [{}, '/ null'],
+])('leads who signs in and still needs %j on', async (needs, next) => {
+  service.replies['POST /auth/login'] = {
+    body: { token: makeToken('ana'), user: { ...USER, needs } },
+  };
+  await open(<LoginScreen />);
+  await fill(' ana@example.org ', 'Segura-1234');
+  await press('Iniciar Sesión');
+  expect(shown()).toBe(next);
+});
+
+it('makes no account at the sign-in: every way out of the dialog leads to the sign-up', async () => {
+  google.press.mockImplementation(({ alFaltarCasillas }) => alFaltarCasillas?.(['terms']));
+  await open(<LoginScreen />);
+  await press('Continuar con Google');
+  expect(google.press.mock.lastCall?.[0].consentimientos).toBeUndefined();
+  const dialog = document.querySelector('dialog');
+  expect(dialog?.textContent).toContain('Regístrate primero');
+  await act(async () => dialog?.dispatchEvent(new Event('cancel', { cancelable: true })));
+  expect(shown()).toBe('/register {"sinCuenta":true}');
+});
+
+it.each([
+  ['ana@example', 'abc', 'abcd', 'Por favor introduce un email válido'],
+  ['ana@example.org', 'segura-1234', 'abcd', 'La contraseña debe tener al menos 8'],
+  ['ana@example.org', 'Segura-1234', 'Segura-123', 'Las contraseñas no coinciden'],
+  ['ana@example.org', 'Segura-1234', 'Segura-1234', 'Para crear la cuenta hay que aceptar'],
+])('sends nothing for %s, %s, %s', async (email, password, confirmation, text) => {
+  await open(<RegisterScreen />);
+  await fill(email, password, confirmation);
+  await press('Crear Cuenta');
+  expect(errors()).toContain(text);
+  expect(service.requests).toEqual([]);
+});
+
+it('signs up with the consents, and marks those that the service still wants', async () => {
+  service.replies[REGISTER] = {
+    status: 400,
+    body: { error: 'CONSENT_REQUIRED', missing: ['privacy'] },
+  };
+  await open(<RegisterScreen />);
+  await fill('ana@example.org', 'Segura-1234', 'Segura-1234');
+  await acceptAll();
+  await press('Crear Cuenta');
+  const marked = [...page.container.querySelectorAll('[aria-invalid=true]')];
+  expect(marked.map((box) => box.closest('label')?.textContent)).toEqual([
+    'He leído la Política de privacidad',
+  ]);
+
+  service.replies[REGISTER] = { body: { token: makeToken('ana'), user: USER } };
+  await press('Crear Cuenta');
+  expect(shown()).toBe('/verifica {"correo":"ana@example.org"}');
+  expect(service.requests.at(-1)?.body).toMatchObject({
+    accept_terms: true,
+    accept_privacy: true,
+    accept_marketing: false,
+  });
+});
+
+it('asks for the consents before it leaves for Google', async () => {
+  await open(<RegisterScreen />);
+  await press('Continuar con Google');
+  expect(errors()).toContain('Para crear la cuenta hay que aceptar');
+  expect(google.press).not.toHaveBeenCalled();
+  await acceptAll();
+  await press('Continuar con Google');
+  expect(google.press.mock.lastCall?.[0].consentimientos?.aceptaPrivacidad).toBe(true);
+});
+
+it.each<[Reply, string]>([
+  [{ status: 404 }, 'Si esa dirección tiene cuenta'],
+  [{ status: 503 }, 'No se ha podido conectar'],
+])('after asking for a new password and hearing %j says the right thing', async (answer, text) => {
+  service.replies['POST /auth/recover-password'] = answer;
+  await open(<ForgotPasswordScreen />);
+  await fill('ana@example.org');
+  await press('Enviar el enlace');
+  expect(shown()).toContain(text);
+});
+
+it('finishes the sign-up once name, language and voice are there, also when only the name is kept', async () => {
+  signInAs('ana');
+  service.replies['POST /auth/username'] = { status: 409 };
+  await open(<FirstRunProfileScreen />);
+  await fill('ana');
+  await press('English');
+  await vi.waitFor(() => expect(i18next.language).toBe('en'));
+  await press('Continue');
+  expect(service.requests).toEqual([]);
+  await press('Female');
+  await press('Continue');
+  expect(errors()).toBe('That name is already taken');
+
+  service.replies['POST /auth/username'] = { body: { token: makeToken('ana') } };
+  service.replies['PATCH /users/profile'] = { status: 400 };
+  service.replies[VALIDATE] = { body: { user: USER } };
+  await press('Continue');
+  await vi.waitFor(() => expect(shown()).toBe('/ null'));
+  expect(AuthStore.getState().isAuthenticated).toBe(true);
+});
+
+it('looks for the confirmation by itself while somebody can see it', async () => {
+  vi.useFakeTimers();
+  const visibility = vi.spyOn(document, 'visibilityState', 'get');
+  const looks = async (passedMs: number, state?: DocumentVisibilityState) => {
+    if (state) {
+      visibility.mockReturnValue(state);
+      document.dispatchEvent(new Event('visibilitychange'));
+    }
+    await act(async () => vi.advanceTimersByTimeAsync(passedMs));
+    return service.count(VALIDATE);
+  };
+  signInAs('ana');
+  const confirmed = vi.fn();
+  const user = { id: 'ana', is_verified: false };
+  service.replies[VALIDATE] = () => ({ body: { user } });
+  await open(<VerifyEmailScreen correo="ana@example.org" alVerificarse={confirmed} />);
+  expect(await looks(VERIFY_POLL_MS)).toBe(1);
+  expect(await looks(3 * VERIFY_POLL_MS, 'hidden')).toBe(1);
+  expect(confirmed).not.toHaveBeenCalled();
+  user.is_verified = true;
+  expect(await looks(0, 'visible')).toBe(2);
+  expect(confirmed).toHaveBeenCalledOnce();
+});
