@@ -1,0 +1,41 @@
+const UNITS = ['B', 'KB', 'MB', 'GB'];
+const DAY_MS = 24 * 60 * 60 * 1000;
+const SOON_DAYS = 3;
+
+/** "1.5 MB"; empty when there is nothing to tell. */
+export function formatBytes(bytes: number | null | undefined): string {
+  let size = Number.isFinite(bytes) ? (bytes as number) : 0;
+  if (size <= 0) return '';
+  let unit = 0;
+  while (size >= 1024 && unit < UNITS.length - 1) {
+    size /= 1024;
+    unit += 1;
+  }
+  return `${unit === 0 ? Math.round(size) : Math.round(size * 10) / 10} ${UNITS[unit]}`;
+}
+
+/** "1:05" */
+export function formatClock(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds) || 0);
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}
+
+export type AttachmentExpiry =
+  | { estado: 'caducado' | 'sin-fecha' | 'vigente' }
+  /** With the days that are left, rounded up. */
+  | { estado: 'caduca-pronto'; dias: number };
+
+/** How long the service still keeps a shared file. Its own word that the file is gone counts more. */
+export function attachmentExpiry(
+  expiresAt: number | null | undefined,
+  now: number,
+  isExpired?: boolean,
+): AttachmentExpiry {
+  if (isExpired) return { estado: 'caducado' };
+  if (!Number.isFinite(expiresAt)) return { estado: 'sin-fecha' };
+  const days = ((expiresAt as number) - now) / DAY_MS;
+  if (days <= 0) return { estado: 'caducado' };
+  return days > SOON_DAYS
+    ? { estado: 'vigente' }
+    : { estado: 'caduca-pronto', dias: Math.ceil(days) };
+}

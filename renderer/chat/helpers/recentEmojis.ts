@@ -1,0 +1,34 @@
+import { logger } from '../../core/log';
+
+const KEY = 'tavio.emojis.recientes';
+const MAX_RECENT_EMOJIS = 16;
+
+/** Newest first. */
+export function readRecentEmojis(): string[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]');
+    return (stored as unknown[]).filter((emoji) => typeof emoji === 'string');
+  } catch (error) {
+    logger.messaging.warn('[Emojis] No se pudieron leer los recientes:', error);
+    return [];
+  }
+}
+
+export function addRecentEmoji(recent: string[], emoji: string): string[] {
+  const list = [emoji, ...recent.filter((other) => other !== emoji)].slice(0, MAX_RECENT_EMOJIS);
+  try {
+    localStorage.setItem(KEY, JSON.stringify(list));
+  } catch (error) {
+    logger.messaging.warn('[Emojis] No se pudieron guardar los recientes:', error);
+  }
+  return list;
+}
+
+/** They go with the person who chose them. */
+export function forgetRecentEmojis(): void {
+  try {
+    localStorage.removeItem(KEY);
+  } catch (error) {
+    logger.messaging.warn('[Emojis] No se pudieron olvidar los recientes:', error);
+  }
+}
