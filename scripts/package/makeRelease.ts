@@ -1,6 +1,14 @@
 import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { createReadStream, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  createReadStream,
+  mkdirSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
@@ -23,29 +31,31 @@ export interface ReleaseOptions extends TavioPackage {
 export async function makeRelease(options: ReleaseOptions): Promise<string[]> {
   const { version, outFolder, compress, privateKey, releaseNotes } = options;
   const file = `tavio-${version}-${PLATFORM}.tar${compress ? '.xz' : ''}`;
-  const archive = join(outFolder, file);
   mkdirSync(outFolder, { recursive: true });
   const draft = mkdtempSync(join(outFolder, '.package-'));
+  const archive = join(draft, file);
   try {
     await layOut(join(draft, 'Tavio'), options);
-    const content = ['--owner=0', '--group=0', '--directory', draft, 'Tavio'];
+    const source = ['--owner=0', '--group=0', '--directory', draft, 'Tavio'];
     const compression = compress ? ['--use-compress-program', 'xz --threads=0'] : [];
-    await promisify(execFile)('tar', ['--create', '--file', archive, ...compression, ...content]);
+    await promisify(execFile)('tar', ['--create', '--file', archive, ...compression, ...source]);
+    renameSync(archive, join(outFolder, file));
   } finally {
     rmSync(draft, { recursive: true, force: true });
   }
   if (!privateKey) return [file];
 
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(archive), hash);
-  const release = {
-    version,
-    platform: PLATFORM,
-    file,
-    size: statSync(archive).size,
-    sha256: hash.digest('hex'),
-    releaseNotes,
-  };
-  writeFileSync(join(outFolder, releaseFile(PLATFORM)), signRelease(release, privateKey));
+  const release = { version, platform: PLATFORM, file, releaseNotes };
+  const content = await measure(join(outFolder, file));
+  writeFileSync(
+    join(outFolder, releaseFile(PLATFORM)),
+    signRelease({ ...release, ...content }, privateKey),
+  );
   return [file, releaseFile(PLATFORM)];
+}
+
+async function measure(file: string): Promise<{ size: number; sha256: string }> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(file), hash);
+  return { size: statSync(file).size, sha256: hash.digest('hex') };
 }

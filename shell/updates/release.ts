@@ -27,8 +27,8 @@ export function signRelease(release: Release, privateKey: string): string {
   return `${JSON.stringify({ release, signature }, null, 2)}\n`;
 }
 
-/** Fails for everything that the owner of the key has not signed for this platform. */
-export function readRelease(text: string, publicKey: string, platform = PLATFORM): Release {
+/** Fails for everything that the owner of the key has not signed for this kind of computer. */
+export function readRelease(text: string, publicKey: string): Release {
   if (!publicKey) throw new Error('This build takes no updates: it has no key to check them with');
   const { release, signature } = parse(text);
   const key = createPublicKey({
@@ -40,9 +40,7 @@ export function readRelease(text: string, publicKey: string, platform = PLATFORM
     throw new Error('The update has no valid signature');
   }
   const signed = release as Release;
-  if (signed.platform !== platform) {
-    throw new Error(`The update is for ${signed.platform}, not for ${platform}`);
-  }
+  if (signed.platform !== PLATFORM) throw new Error('The update is for another kind of computer');
   return signed;
 }
 
