@@ -1,7 +1,7 @@
 // @ts-check
 import { setUp } from './setup.mjs';
 
-setUp({ virtualDesktop: false });
+setUp({ virtualDesktop: false, packing: true });
 
 const { tsImport } = await import('tsx/esm/api');
 await tsImport('./package/main.ts', import.meta.url);

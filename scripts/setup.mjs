@@ -31,12 +31,16 @@ const NAMELESS_TURN_MS = 5000;
 const EMOJI_FONT = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
 
 /**
- * @param {{ virtualDesktop: boolean }} needs Tests, and runs without a display, need one of their own.
+ * @typedef {object} Needs
+ * @property {boolean} virtualDesktop Tests, and runs without a display, need one of their own.
+ * @property {boolean} [packing]
  */
-export function setUp({ virtualDesktop }) {
+
+/** @param {Needs} needs */
+export function setUp(needs) {
   const release = takeTurn('setup');
   try {
-    setUpAlone(virtualDesktop);
+    setUpAlone(needs);
   } finally {
     release();
   }
@@ -77,14 +81,18 @@ function isRunning(processId) {
   }
 }
 
-/** @param {boolean} virtualDesktop */
-function setUpAlone(virtualDesktop) {
+/** @param {Needs} needs */
+function setUpAlone({ virtualDesktop, packing }) {
   const major = Number(process.versions.node.split('.')[0]);
   if (major < OLDEST_NODE_MAJOR) {
     stop(`Tavio needs Node.js ${OLDEST_NODE_MAJOR} or newer; this is ${process.versions.node}.`);
   }
   const modulesAreThere = modulesAreInstalled();
-  const wanted = { ...ENGINE, ...(virtualDesktop ? VIRTUAL_DESKTOP : {}) };
+  const wanted = {
+    ...ENGINE,
+    ...(virtualDesktop && VIRTUAL_DESKTOP),
+    ...(packing && { xz: 'xz-utils' }),
+  };
   const packages = missingPackages(modulesAreThere ? wanted : { ...COMPILERS, ...wanted });
   if (virtualDesktop && process.platform === 'linux' && !existsSync(EMOJI_FONT)) {
     packages.push('fonts-noto-color-emoji');
