@@ -1,0 +1,156 @@
+import { Forward } from 'lucide-react';
+import { memo, type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useTheme } from '../../core/ui';
+import { formatTimeHM, isDarkColor, speakerColor } from '../../rooms';
+import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
+import { InlineEditBox } from './InlineEditBox';
+import { MessageBubble } from './MessageBubble';
+import { messageMenu } from './messageMenu';
+import { OptionsButton } from './OptionsButton';
+import { SendStatusIcon } from './SendStatusIcon';
+import './ChatMessageItem.css';
+
+/** In pixels. */
+const MENU_HEIGHT = 280;
+
+export interface ChatMessageItemProps extends ChatItemActions {
+  item: ChatItem;
+  adapter: ChatAdapter;
+  renderBody(item: ChatItem): ReactNode;
+  /** The quote of the answered message. */
+  replyPreview?: ReactNode;
+  onReply?(item: ChatItem): void;
+  /** Without it the message is corrected in its place. */
+  onStartEdit?(item: ChatItem): void;
+  selection?: ChatSelection;
+}
+
+/** A message in the list of a chat, with all that one can do with it. */
+export const ChatMessageItem = memo(function ChatMessageItem(props: ChatMessageItemProps) {
+  const { item, adapter, onStartEdit } = props;
+  const [correction, setCorrection] = useState<string | null>(null);
+
+  if (correction === null) {
+    const startEdit = () => (onStartEdit ? onStartEdit(item) : setCorrection(item.text));
+    return <Message {...props} startEdit={startEdit} />;
+  }
+  const save = async () => {
+    const text = correction.trim();
+    const isDone = !text || text === item.text || (await tryEdit(adapter, item.id, text));
+    if (isDone) setCorrection(null);
+  };
+  return (
+    <InlineEditBox
+      text={correction}
+      onChange={setCorrection}
+      onSave={save}
+      onCancel={() => setCorrection(null)}
+    />
+  );
+}, isSameMessage);
+
+function Message(props: ChatMessageItemProps & { startEdit(): void }) {
+  const { item, selection } = props;
+  const { isMine, author, status, sentAt, translation } = item;
+  const { t, i18n } = useTranslation();
+  const { colors } = useTheme().theme;
+  const entries = () => messageMenu(props, t);
+  const isSelecting = selection?.active;
+
+  return (
+    <MessageBubble
+      {...(isSelecting
+        ? selectable(item, selection, t('chat.contextMenu.select'))
+        : {
+            topRight: entries().length > 0 && (
+              <OptionsButton entries={entries} menuHeight={MENU_HEIGHT} />
+            ),
+            status: isMine && status && <SendStatusIcon status={status} />,
+          })}
+      isMine={isMine}
+      bubbleColor={isMine ? colors.primary : colors.surface}
+      timeColor={colors.textSecondary}
+      time={sentAt > 0 ? formatTimeHM(sentAt, i18n.language) : ''}
+      edited={item.edited}
+      editedLabel={t('call.chat.edited')}
+      header={props.replyPreview}
+      senderColor={speakerColor(author.id, { sobreFondoOscuro: isDarkColor(colors.surface) })}
+      senderName={
+        !isMine &&
+        author.name && (
+          <>
+            {author.name}
+            {author.isGuest && <span className="message-guest"> {t('call.chat.guestTag')}</span>}
+          </>
+        )
+      }
+    >
+      {item.forwarded && (
+        <p className="message-forwarded">
+          <Forward size={12} />
+          {t('chat.forwardedLabel')}
+        </p>
+      )}
+      {props.renderBody(item)}
+      {/* A voice note shows its translation itself. */}
+      {translation && !isSelecting && item.kind !== 'audio' && (
+        <p className="message-text message-translation" dir="auto">
+          {translation.text}
+        </p>
+      )}
+    </MessageBubble>
+  );
+}
+
+/** A click anywhere on the message chooses it; for keys there is the mark before it. */
+function selectable(item: ChatItem, selection: ChatSelection, label: string) {
+  const isSelected = selection.isSelected(item.id);
+  const isDisabled = selection.isDisabled(item.id);
+  return {
+    selected: isSelected,
+    leading: (
+      <input
+        type="checkbox"
+        className="message-mark"
+        aria-label={label}
+        checked={isSelected}
+        disabled={isDisabled}
+        readOnly
+      />
+    ),
+    onClick: () => {
+      if (!isDisabled) selection.onToggle(item);
+    },
+  };
+}
+
+async function tryEdit(adapter: ChatAdapter, id: string, text: string): Promise<boolean> {
+  try {
+    return (await adapter.edit(id, text)).ok;
+  } catch {
+    return false;
+  }
+}
+
+const OWN_PROPS = [
+  'item',
+  'renderBody',
+  'replyPreview',
+  'selection',
+  'onReply',
+  'onTranslate',
+  'onForward',
+  'onInfo',
+  'onDelete',
+  'onStartEdit',
+] as const;
+const ADAPTER_MEMBERS = ['capabilities', 'canEdit', 'canDelete', 'edit', 'remove'] as const;
+
+/** The adapter is made anew with every message and every sign of typing; most of it stays the same. */
+function isSameMessage(before: ChatMessageItemProps, now: ChatMessageItemProps): boolean {
+  return (
+    OWN_PROPS.every((name) => before[name] === now[name]) &&
+    ADAPTER_MEMBERS.every((name) => before.adapter[name] === now.adapter[name])
+  );
+}

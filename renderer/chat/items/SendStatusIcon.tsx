@@ -1,0 +1,24 @@
+import { Check, CheckCheck, CircleAlert, Clock } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import type { ChatItemStatus } from '../types';
+import './SendStatusIcon.css';
+
+const MARKS = {
+  sending: { icon: Clock, text: 'chat.messageInfo.sending' },
+  failed: { icon: CircleAlert, text: 'chat.errors.sendFailed' },
+  read: { icon: CheckCheck, text: 'chat.messageInfo.read' },
+  delivered: { icon: CheckCheck, text: 'chat.messageInfo.delivered' },
+  sent: { icon: Check, text: 'chat.messageInfo.sent' },
+} as const;
+
+/** How far one's own message has come. */
+export function SendStatusIcon({ status }: { status: ChatItemStatus }) {
+  const { t } = useTranslation();
+  const { icon: Icon, text } = MARKS[status] ?? MARKS.sent;
+  const name = t(text);
+  return (
+    <span className={`send-status send-status-${status}`} role="img" aria-label={name} title={name}>
+      <Icon size={12} />
+    </span>
+  );
+}

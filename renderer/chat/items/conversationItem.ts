@@ -1,0 +1,81 @@
+import type { MessageRow } from '../../../bridge';
+import { asRecord, safeJsonParse } from '../../core/net';
+import { finiteNumber, nonEmptyText } from '../helpers';
+import type {
+  ChatAttachment,
+  ChatItem,
+  ChatItemKind,
+  ChatItemStatus,
+  ConversationItem,
+} from '../types';
+
+const KINDS: ChatItemKind[] = ['text', 'image', 'video', 'audio', 'document', 'location', 'system'];
+const KINDS_WITHOUT_FILE: ChatItemKind[] = ['text', 'location', 'system'];
+
+/** By which name a person of the conversation list goes. */
+export type AuthorNames = (userId: string) => string | undefined;
+
+/** A stored message as the chat shows it. */
+export function toChatItem(row: MessageRow, authorNames: AuthorNames): ConversationItem {
+  return {
+    id: row.id,
+    text: row.text,
+    isMine: row.is_local === 1,
+    author: { id: row.sender_id, name: authorNameOf(row, authorNames), isGuest: false },
+    sentAt: row.sent_at,
+    edited: Boolean(row.edited_at),
+    forwarded: row.forwarded === 1,
+    kind: chatItemKind(row.message_type),
+    status: chatItemStatus(row),
+    attachment: toChatAttachment(row),
+    repliedToId: row.replied_to_message_id ?? null,
+    translation: cachedTranslation(row),
+    raw: row,
+  };
+}
+
+export function authorNameOf(row: MessageRow, authorNames: AuthorNames): string {
+  return authorNames(row.sender_id)?.trim() || row.sender_username || '';
+}
+
+export function toChatAttachment(row: MessageRow): ChatAttachment | undefined {
+  if (KINDS_WITHOUT_FILE.includes(chatItemKind(row.message_type))) return undefined;
+  const { filename, file_size, mime_type } = asRecord(safeJsonParse(row.metadata ?? ''));
+  return {
+    id: row.file_id || row.id,
+    name: nonEmptyText(filename) ?? '',
+    size: finiteNumber(file_size) ?? 0,
+    mimeType: nonEmptyText(mime_type) ?? '',
+    url: row.file_url || undefined,
+    thumbnailUrl: row.thumbnail_url || undefined,
+  };
+}
+
+export function chatItemKind(messageType: string | null | undefined): ChatItemKind {
+  return KINDS.find((kind) => kind === messageType) ?? 'text';
+}
+
+export function chatItemStatus(row: MessageRow): ChatItemStatus | undefined {
+  if (row.is_local !== 1) return undefined;
+  if (row.send_status === 'failed') return 'failed';
+  if (row.send_status === 'pending') return 'sending';
+  if (row.read === 1) return 'read';
+  return row.delivered === 1 ? 'delivered' : 'sent';
+}
+
+/** A translation made before the last correction is one of another text. */
+export function cachedTranslation(row: MessageRow): ChatItem['translation'] {
+  const { translated_text, translation_timestamp, edited_at } = row;
+  if (!translated_text || (translation_timestamp ?? 0) < (edited_at ?? 0)) return null;
+  return {
+    text: translated_text,
+    toLang: row.translated_to ?? '',
+    detectedLang: row.detected_language ?? undefined,
+  };
+}
+
+/** The members of the group who have read a message. */
+export function parseReadBy(readBy: unknown): string[] {
+  const ids = safeJsonParse(nonEmptyText(readBy) ?? '');
+  return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
+}

@@ -1,0 +1,49 @@
+import type { MessageRow } from '../../../bridge';
+import { languageDetection, translationService } from '../../conversations';
+import { logger } from '../../core/log';
+
+export type TextTranslation =
+  | { ok: true; texto: string }
+  | { ok: false; motivo: 'fallo' | 'sinIdiomaDePartida' | 'mismoIdioma' }
+  /** With the codes of both languages. */
+  | { ok: false; motivo: 'parNoSoportado'; origen: string; destino: string };
+
+/** Into the language that the person chose. `writerLanguage` is a guess for what can't be told. */
+export async function translateTextMessage(
+  row: MessageRow,
+  targetLanguage: string,
+  writerLanguage?: string | null,
+): Promise<TextTranslation> {
+  if (!row.text?.trim()) return { ok: false, motivo: 'fallo' };
+  const source = await sourceLanguageOf(row, writerLanguage);
+  if (!source) {
+    logger.messaging.warn('[Traducir] No se sabe de qué idioma traducir');
+    return { ok: false, motivo: 'sinIdiomaDePartida' };
+  }
+  if (source === targetLanguage) {
+    logger.messaging.log('[Traducir] El mensaje ya está en ese idioma');
+    return { ok: false, motivo: 'mismoIdioma' };
+  }
+  const texto = await translationService.translateText(row.text, source, targetLanguage);
+  return texto
+    ? { ok: true, texto }
+    : { ok: false, motivo: 'parNoSoportado', origen: source, destino: targetLanguage };
+}
+
+export async function sourceLanguageOf(
+  row: MessageRow,
+  writerLanguage?: string | null,
+): Promise<string | undefined> {
+  if (row.detected_language) return row.detected_language;
+  if (!row.text?.trim()) return undefined;
+  try {
+    const found = await languageDetection.detectLanguageWithDisambiguation(
+      row.text,
+      writerLanguage,
+    );
+    if (found) return found.language;
+  } catch (error) {
+    logger.messaging.warn('[Traducir] No se pudo detectar el idioma de partida:', error);
+  }
+  return writerLanguage || undefined;
+}
