@@ -1,0 +1,2 @@
+export { type ChatEntry, groupConsecutiveImages } from './groupConsecutiveImages';
+export { probeBlobUrl } from './probeBlobUrl';

@@ -1,0 +1,16 @@
+/** The files of a drop or a paste. */
+export function filesFromDataTransfer(data: DataTransfer | null | undefined): File[] {
+  if (!data) return [];
+  const files = fileItemsOf(data).flatMap((item) => item.getAsFile() ?? []);
+  return files.length > 0 ? files : Array.from(data.files ?? []);
+}
+
+/** While something is dragged, the page may know that there are files, but not which. */
+export function hasDraggedFiles(data: DataTransfer | null | undefined): boolean {
+  if (!data) return false;
+  return Array.from(data.types ?? []).includes('Files') || fileItemsOf(data).length > 0;
+}
+
+function fileItemsOf(data: DataTransfer): DataTransferItem[] {
+  return Array.from(data.items ?? []).filter(({ kind }) => kind === 'file');
+}
