@@ -4,18 +4,18 @@ import { PlainPage } from './PlainPage';
 export const ChatScreen = () => <PlainPage title="tabs.messages" />;
 
 // People and account
+export {
+  AccountScreen,
+  LanguageSelectScreen,
+  MessageTranslationSettingsScreen,
+  OriginalVoiceSettingsScreen,
+} from '../people';
 export const GroupCreation = () => <PlainPage title="groups.create.title" />;
 export const GroupDetails = () => <PlainPage title="groupDetails.title" />;
 export const ContactsScreen = () => <PlainPage title="tabs.contacts" />;
-export const AccountScreen = () => <PlainPage title="tabs.account" />;
 export const ReferralsScreen = () => <PlainPage title="referrals.title" />;
 export const BlockedUsersScreen = () => <PlainPage title="bloqueos.title" />;
 export const SessionsScreen = () => <PlainPage title="sesiones.title" />;
-export const LanguageSelectScreen = () => <PlainPage title="account.language.title" />;
-export const MessageTranslationSettingsScreen = () => (
-  <PlainPage title="settings.translation.title" />
-);
-export const OriginalVoiceSettingsScreen = () => <PlainPage title="settings.originalVoice.title" />;
 
 // Meetings
 export const MeetingsScreen = () => <PlainPage title="tabs.meetings" />;

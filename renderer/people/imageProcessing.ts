@@ -1,15 +1,11 @@
 import i18next from 'i18next';
 import { formatFileSize } from '../core/helpers';
 import { logger } from '../core/log';
+import { type Size, toJpeg } from './toJpeg';
 
 /** In pixels, of the longer side. */
 const MAX_DIMENSION = 2048;
 const JPEG_QUALITY = 0.75;
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 export type ProcessedImage =
   | {
@@ -45,7 +41,9 @@ export class ImageProcessing {
       const image = await this.loadImage(source);
       const { naturalWidth, naturalHeight } = image;
       const size = this.calculateNewDimensions(naturalWidth, naturalHeight, MAX_DIMENSION);
-      const blob = await toJpeg(image, size);
+      const blob = await toJpeg(size, JPEG_QUALITY, (context) =>
+        context.drawImage(image, 0, 0, size.width, size.height),
+      );
       const newName = `${fileName.replace(/\.[^/.]+$/, '')}.jpg`;
       logger.general.log(
         `[ImageProcessing] ${Math.round(performance.now() - startedAt)} ms: ${fileName} → ${newName},`,
@@ -115,25 +113,6 @@ export class ImageProcessing {
 }
 
 export const imageProcessing = ImageProcessing.getInstance();
-
-async function toJpeg(image: HTMLImageElement, { width, height }: Size): Promise<Blob> {
-  const canvas = document.createElement('canvas');
-  canvas.width = width;
-  canvas.height = height;
-  const context = canvas.getContext('2d');
-  if (!context) throw new Error('No se pudo obtener contexto 2D del canvas');
-  // The format knows no transparency and would show it as black.
-  context.fillStyle = 'white';
-  context.fillRect(0, 0, width, height);
-  context.imageSmoothingEnabled = true;
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(image, 0, 0, width, height);
-  const blob = await new Promise<Blob | null>((resolve) => {
-    canvas.toBlob(resolve, 'image/jpeg', JPEG_QUALITY);
-  });
-  if (!blob) throw new Error('Error convirtiendo canvas a Blob');
-  return blob;
-}
 
 function toDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {

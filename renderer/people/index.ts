@@ -1,3 +1,10 @@
+export {
+  AccountScreen,
+  LanguageSelectScreen,
+  MessageTranslationSettingsScreen,
+  OriginalVoiceSettingsScreen,
+} from './account';
+export { AvatarPicker, type AvatarPickerProps } from './avatarPicker';
 export { AvatarService, avatarService, type OwnAvatarResult } from './avatarService';
 export { isBlockableConversation, isBlocked } from './blocks';
 export {
@@ -31,3 +38,4 @@ export {
 } from './imageProcessing';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
 export { useAvatarImage } from './useAvatarImage';
+export { useBlobUrlState } from './useBlobUrlState';

@@ -1,4 +1,4 @@
-import { ChevronRight } from 'lucide-react';
+import { ChevronDown, ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import './SettingRow.css';
 
@@ -13,13 +13,13 @@ export interface SettingRowProps {
   /** Makes the whole row a button. */
   onClick?: () => void;
   /** Of a row that opens something below itself, in place of one that leads elsewhere. */
-  endIcon?: ReactNode;
+  isOpen?: boolean;
   disabled?: boolean;
 }
 
 /** One setting, in a `Card` or in a panel. */
 export function SettingRow(props: SettingRowProps) {
-  const { icon, label, description, control, children, onClick, endIcon, disabled } = props;
+  const { icon, label, description, control, children, onClick, isOpen, disabled } = props;
   const content = (
     <>
       {icon}
@@ -37,9 +37,15 @@ export function SettingRow(props: SettingRowProps) {
   }
   if (!onClick) return <div className="setting-row">{content}</div>;
   return (
-    <button type="button" className="setting-row" onClick={onClick} disabled={disabled}>
+    <button
+      type="button"
+      className="setting-row"
+      aria-expanded={isOpen}
+      onClick={onClick}
+      disabled={disabled}
+    >
       {content}
-      {endIcon ?? <ChevronRight size={16} />}
+      {isOpen === undefined ? <ChevronRight size={16} /> : <ChevronDown size={16} />}
     </button>
   );
 }
