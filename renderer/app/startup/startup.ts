@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import {
   clearFirstLoadFailed,
+  languageDetection,
   markFirstLoadFailed,
   setPreferredLanguageGetter,
   syncService,
@@ -70,6 +71,8 @@ async function start(
 
   try {
     setPreferredLanguageGetter(() => AuthStore.getState().user?.preferredLanguage);
+    // While there is nothing yet to press.
+    void languageDetection.prepare();
     if (accountId && !(await still(openDatabase(accountId)))) return;
     addStoreListeners();
     await still(callSocketService.connect());

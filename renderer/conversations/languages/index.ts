@@ -1,9 +1,4 @@
-export {
-  type DetectedLanguage,
-  LanguageDetection,
-  languageDetection,
-  loadDetector,
-} from './languageDetection';
+export { type DetectedLanguage, LanguageDetection, languageDetection } from './languageDetection';
 export { retryWhileEngineBusy } from './retryWhileEngineBusy';
 export { senderPreferredLanguage } from './senderPreferredLanguage';
 export { getAutoTranslateTarget, setPreferredLanguageGetter } from './targetLanguage';

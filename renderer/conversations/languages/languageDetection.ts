@@ -26,6 +26,16 @@ export class LanguageDetection {
     return LanguageDetection.instance;
   }
 
+  /**
+   * Has the detector at hand before the first text. Its tables are large, and the window answers
+   * nobody while they are unpacked.
+   */
+  async prepare(): Promise<void> {
+    await loadDetector().catch((error) => {
+      logger.messaging.error('[LanguageDetection] Sin detector de idiomas:', error);
+    });
+  }
+
   async detectLanguage(text: string | null | undefined): Promise<string | null> {
     const sample = toSample(text);
     if (!sample) {
@@ -101,12 +111,12 @@ export class LanguageDetection {
 
 export const languageDetection = LanguageDetection.getInstance();
 
-/**
- * The detector's tables are large and take a moment to unpack, in which the window answers nobody.
- * So they come with the first text, or when somebody calls for them at a good time.
- */
-export async function loadDetector() {
-  return import('tinyld');
+let detector: Promise<typeof import('tinyld')> | undefined;
+
+function loadDetector() {
+  // To import it for each text would take longer than to find the language.
+  detector ??= import('tinyld');
+  return detector;
 }
 
 /** Nothing for a text that is too short to tell anything. */
