@@ -5,6 +5,13 @@ import { AppConfigProvider } from '../core/configuration';
 import { AuthStore } from '../core/session';
 import { ErrorBoundary, ThemeProvider } from '../core/ui';
 import { sweepExpiredEntries } from '../rooms';
+import {
+  DeepLinkListener,
+  MeetingRemindersListener,
+  NotificationHandler,
+  TrayTextsSync,
+  useNotificationPermission,
+} from './listeners';
 import { NoticeToast } from './NoticeToast';
 import { AppRoutes } from './routes';
 import {
@@ -15,6 +22,7 @@ import {
   useSessionEvents,
   useSyncAlReconectar,
 } from './startup';
+import { UpdateNotification } from './updates';
 
 /** The root of the main window. */
 export function MainApp() {
@@ -25,15 +33,21 @@ export function MainApp() {
   useSyncAlReconectar(isAuthenticated);
   useConversationListStorageSync();
   useBadge();
+  useNotificationPermission();
   useEffect(sweepExpiredEntries, []);
 
   return (
     <ErrorBoundary>
       <ThemeProvider>
         <AppConfigProvider>
+          <UpdateNotification />
           <NoticeToast />
           <HashRouter>
+            <DeepLinkListener />
+            <TrayTextsSync />
+            <MeetingRemindersListener enabled={isAuthenticated} />
             {isAuthenticated && <IncomingCallHandler />}
+            {isAuthenticated && <NotificationHandler />}
             <AppRoutes />
           </HashRouter>
         </AppConfigProvider>

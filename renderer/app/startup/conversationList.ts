@@ -1,14 +1,14 @@
 import { useEffect } from 'react';
 import { isMeetingConversationsKey, useMessagesStore } from '../../conversations';
 import { desktopApi, hasDesktop } from '../../core/desktop';
+import { countUnread } from '../countUnread';
 import { listen } from '../listen';
 
 /** The application's icon tells how many messages wait. */
 export function useBadge(): void {
   const conversations = useMessagesStore((state) => state.conversations);
   useEffect(() => {
-    const unread = conversations.reduce((sum, { unread_count }) => sum + (unread_count ?? 0), 0);
-    if (hasDesktop()) void desktopApi.setBadgeCount(unread);
+    if (hasDesktop()) void desktopApi.setBadgeCount(countUnread(conversations));
   }, [conversations]);
 }
 

@@ -8,14 +8,15 @@ const STEPS: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1
  */
 export function moveFocus(event: KeyboardEvent, members: HTMLElement[]): HTMLElement | undefined {
   const current = members.indexOf(document.activeElement as HTMLElement);
-  const next = targetOf(event.key, current, members.length);
+  const next = arrowTarget(event.key, current, members.length);
   if (next === undefined) return undefined;
   event.preventDefault();
   members[next]?.focus();
   return members[next];
 }
 
-function targetOf(key: string, current: number, count: number): number | undefined {
+/** The place that a key leads to from `current`, which is -1 outside the group. */
+export function arrowTarget(key: string, current: number, count: number): number | undefined {
   if (key === 'Home') return 0;
   if (key === 'End') return count - 1;
   const step = STEPS[key];

@@ -1,7 +1,7 @@
 import './styles/index.css';
 
 export { AVATAR_SIZES, Avatar, type AvatarProps } from './Avatar';
-export { moveFocus } from './arrowKeys';
+export { arrowTarget, moveFocus } from './arrowKeys';
 export { Badge, type BadgeLook, badgeVariants } from './Badge';
 export { Button, type ButtonLook, type ButtonProps, buttonVariants } from './Button';
 export { Card, CardNote, type CardProps } from './Card';
@@ -29,6 +29,7 @@ export {
   Skeleton,
   SkeletonRows,
 } from './states';
+export { Tabs, type TabsProps } from './Tabs';
 export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';

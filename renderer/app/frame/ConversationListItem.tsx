@@ -1,0 +1,138 @@
+import { Calendar, Check, CheckCheck, Ellipsis, UsersRound } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { formatMessageTime } from '../../conversations';
+import { resolveAvatarUrl } from '../../core/net';
+import { Avatar, classNames, IconButton } from '../../core/ui';
+import { conversationName, type ListedConversation } from './listedConversations';
+import { localizeLastMessage } from './localizeLastMessage';
+import './ConversationListItem.css';
+
+const MAX_PREVIEW_LENGTH = 35;
+
+export interface ConversationListItemProps {
+  conversation: ListedConversation;
+  isActive: boolean;
+  /** Whether its menu stands open. */
+  isMenuOpen?: boolean;
+  /** Its buttons can be reached with Tab; of a list that is true for one row only. */
+  isTabStop?: boolean;
+  onClick: () => void;
+  onMenuClick: (event: MouseEvent<HTMLButtonElement>) => void;
+}
+
+/** One conversation: who it is with, its last message, and what waits to be read. */
+export function ConversationListItem({
+  conversation,
+  isActive,
+  isMenuOpen = false,
+  isTabStop = true,
+  onClick,
+  onMenuClick,
+}: ConversationListItemProps) {
+  const { t } = useTranslation();
+  const { is_group: isGroup, is_meeting: isMeeting, isOnline, avatar_url: avatar } = conversation;
+  const name = conversationName(conversation);
+  const unread = conversation.unread_count ?? 0;
+  const isCancelled = isMeeting && conversation.meeting_status === 'cancelled';
+  const tabIndex = isTabStop ? 0 : -1;
+  return (
+    <div
+      className={classNames(
+        'conversation-item',
+        isActive && 'conversation-item-active',
+        unread > 0 && 'conversation-item-unread',
+        isMenuOpen && 'conversation-item-with-menu',
+      )}
+    >
+      <button
+        type="button"
+        className="conversation-open"
+        aria-current={isActive ? 'page' : undefined}
+        tabIndex={tabIndex}
+        onClick={onClick}
+      >
+        <Avatar
+          aria-hidden
+          size="sm"
+          src={resolveAvatarUrl(avatar)}
+          fallback={name}
+          isOnline={isGroup || isMeeting ? undefined : isOnline}
+        />
+        <span className="conversation-line">
+          {isGroup && <UsersRound size={14} />}
+          {isMeeting && <Calendar size={14} />}
+          <span
+            dir="auto"
+            className={classNames('conversation-name', isCancelled && 'conversation-cancelled')}
+          >
+            {name}
+          </span>
+          <TimeLabel conversation={conversation} />
+        </span>
+        <span className="conversation-line">
+          <DeliveryMark conversation={conversation} />
+          <span dir="auto" className="conversation-preview">
+            {previewOf(conversation.last_message) ?? t('conversationListItem.noMessages')}
+          </span>
+          {unread > 0 && <span className="unread-count">{formatUnreadCount(unread)}</span>}
+        </span>
+      </button>
+      <IconButton
+        className="conversation-options"
+        label={t('common.options')}
+        aria-haspopup="menu"
+        aria-expanded={isMenuOpen}
+        tabIndex={tabIndex}
+        onClick={onMenuClick}
+      >
+        <Ellipsis size={16} />
+      </IconButton>
+    </div>
+  );
+}
+
+export function formatUnreadCount(count: number): string {
+  return count > 99 ? '99+' : String(count);
+}
+
+function TimeLabel({ conversation }: { conversation: ListedConversation }) {
+  const { t } = useTranslation();
+  const { is_group: isGroup, isOnline, last_message_time: time } = conversation;
+  if (isOnline && !isGroup) {
+    return <span className="conversation-time conversation-online">{t('chat.online')}</span>;
+  }
+  return time ? <span className="conversation-time">{formatMessageTime(time)}</span> : null;
+}
+
+/** How far the person's own last message has come. */
+function DeliveryMark({ conversation }: { conversation: ListedConversation }) {
+  const { t } = useTranslation();
+  const {
+    last_message: message,
+    last_message_is_local: isOwn,
+    last_message_delivered: isDelivered,
+    last_message_read: isRead,
+  } = conversation;
+  if (isOwn === 1) {
+    if (isRead === 1) {
+      const label = t('chat.messageInfo.read');
+      return <CheckCheck size={14} className="conversation-read" role="img" aria-label={label} />;
+    }
+    if (isDelivered === 1) {
+      return <CheckCheck size={14} role="img" aria-label={t('chat.messageInfo.delivered')} />;
+    }
+    return <Check size={14} role="img" aria-label={t('chat.messageInfo.sent')} />;
+  }
+  // In groups the texts stand in one line, whoever wrote last.
+  const isFromMember = conversation.is_group && message?.trim();
+  return isFromMember ? <span className="conversation-no-mark" /> : null;
+}
+
+function previewOf(message: string | null | undefined): string | null {
+  const text = message?.trim();
+  if (!text) return null;
+  const characters = Array.from(localizeLastMessage(text));
+  if (characters.length <= MAX_PREVIEW_LENGTH) return characters.join('');
+  return `${characters.slice(0, MAX_PREVIEW_LENGTH).join('')}...`;
+}

@@ -1,0 +1,6 @@
+import { useDeepLinks } from './useDeepLinks';
+
+export function DeepLinkListener() {
+  useDeepLinks();
+  return null;
+}

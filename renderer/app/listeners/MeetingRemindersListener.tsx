@@ -1,0 +1,50 @@
+import i18next from 'i18next';
+import { useEffect, useEffectEvent } from 'react';
+import { useNavigate } from 'react-router';
+import { logger } from '../../core/log';
+import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { formatTimeHM, type MeetingRef, parseMeetingRef } from '../../rooms';
+import { showNotification } from './notifications';
+
+/** The service may remind of a meeting more than once. */
+const reminded = new Set<string>();
+
+/** Tells of a meeting that is about to begin. */
+export function MeetingRemindersListener({ enabled }: { enabled: boolean }) {
+  useMeetingReminders(enabled);
+  return null;
+}
+
+function useMeetingReminders(enabled: boolean): void {
+  const navigate = useNavigate();
+
+  const remind = useEffectEvent((payload: unknown) => {
+    const meeting = parseMeetingRef(payload);
+    if (!meeting) return;
+    const { meetingId, title } = meeting;
+    if (reminded.has(meetingId)) {
+      logger.general.info('[Meetings] Aviso repetido, ignorado:', meetingId);
+      return;
+    }
+    reminded.add(meetingId);
+    showNotification({
+      title: title ?? i18next.t('tabs.meetings'),
+      body: describeStart(meeting),
+      onClick: () => navigate(`/meetings/${meetingId}`),
+    });
+    logger.general.info('[Meetings] Aviso de reunión próxima:', meetingId);
+  });
+
+  useEffect(() => {
+    if (!enabled) return;
+    return addListeners<MessagingEvents>(messagingSocketService, {
+      meeting_starting: (payload) => remind(payload),
+    });
+  }, [enabled]);
+}
+
+function describeStart({ startsAt }: MeetingRef): string {
+  if (startsAt === undefined) return i18next.t('meetings.reminder.body');
+  const time = formatTimeHM(startsAt, i18next.language);
+  return i18next.t('meetings.reminder.bodyAt', { time });
+}
