@@ -13,6 +13,13 @@ export {
   MAX_IMAGE_SOURCE_BYTES,
   MEETING_ATTACH_ACCEPT,
 } from './fileRules';
+export { LinkPreviewCard } from './LinkPreviewCard';
+export { openWebAddress } from './openWebAddress';
+export {
+  previewImageAddress,
+  useOwnPreviewImage,
+  useReceivedPreviewThumbnail,
+} from './previewPictures';
 export {
   formatQuoteDuration,
   type QuoteEssentials,
@@ -23,4 +30,7 @@ export {
   quoteLine,
   toQuoteSummary,
 } from './quotes';
+export { ReplyQuote } from './ReplyQuote';
 export { filesFromDataTransfer, hasDraggedFiles } from './transferredFiles';
+export { useLinkPreviewDraft } from './useLinkPreviewDraft';
+export { useQuoteThumbnail } from './useQuoteThumbnail';

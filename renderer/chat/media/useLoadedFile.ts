@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react';
+import { useBlobUrlState } from '../../people';
+
+/**
+ * The address of what `load` finds: the bytes of a file, or an address within the page. Undefined
+ * while nothing is known, null when there is nothing. Loads anew when `load` changes; it never rejects.
+ */
+export function useLoadedFile(
+  load: () => Promise<Blob | string | null | undefined>,
+): string | null | undefined {
+  const [address, hold] = useBlobUrlState();
+  const [isLoaded, setIsLoaded] = useState(false);
+
+  useEffect(() => {
+    let isOver = false;
+    void load().then((file) => {
+      if (isOver) return;
+      hold(file instanceof Blob ? URL.createObjectURL(file) : (file ?? undefined));
+      setIsLoaded(true);
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [load, hold]);
+
+  return address ?? (isLoaded ? null : undefined);
+}

@@ -1,0 +1,61 @@
+import { useCallback, useEffect } from 'react';
+import type { MessageRow } from '../../../bridge';
+import { logger } from '../../core/log';
+import { openLocalFile } from './localFile';
+import { fetchServerFile, isGoneFromServer } from './serverFile';
+import { useLoadedFile } from './useLoadedFile';
+import type { MessageFile } from './useMessageFile';
+
+/** The picture that stands for a video. */
+export function usePoster({ thumbnail_local_path, thumbnail_url, group_id }: MessageRow) {
+  const load = useCallback(async () => {
+    if (thumbnail_local_path) {
+      const local = await openLocalFile(thumbnail_local_path);
+      if (local.ok) return local.file;
+      logger.messaging.warn('[VideoMessage] Error leyendo thumbnail local:', local.reason);
+    }
+    if (!thumbnail_url) return null;
+    const copy = await fetchServerFile(thumbnail_url, group_id);
+    if (copy.ok) return copy.file;
+    const cause = copy.reason === 'failed' ? copy.cause : copy.reason;
+    logger.messaging.warn('[VideoMessage] Error cargando thumbnail:', cause);
+    return null;
+  }, [thumbnail_local_path, thumbnail_url, group_id]);
+  return useLoadedFile(load);
+}
+
+/** Only a video on this computer can be played. */
+export function usePlayableVideo({ file_local_path }: MessageRow, { localPath }: MessageFile) {
+  // Whoever sends the video made this address, and still needs it when the view is gone.
+  const lentAddress = file_local_path?.startsWith('blob:') ? file_local_path : undefined;
+  const path = localPath === lentAddress ? undefined : localPath;
+  const load = useCallback(async () => {
+    const local = path ? await openLocalFile(path) : null;
+    if (!local || local.ok) return local?.file;
+    if (local.reason === 'not-found') {
+      logger.messaging.warn('[VideoMessage] Video local no encontrado');
+    } else if (local.reason === 'unreadable') {
+      logger.messaging.error('[VideoMessage] Error leyendo video local:', local.cause);
+    }
+    return null;
+  }, [path]);
+  return useLoadedFile(load) ?? lentAddress;
+}
+
+/** Asks the service for a video that is not here, before somebody wants to see it. */
+export function useAvailabilityCheck(
+  { file_id, file_url, group_id }: MessageRow,
+  { localPath, status, change }: MessageFile,
+): void {
+  const isHere = Boolean(localPath) || status === 'downloaded';
+  useEffect(() => {
+    if (isHere) return;
+    let isOver = false;
+    void isGoneFromServer({ file_id, file_url, group_id }, 'VideoMessage').then((isGone) => {
+      if (isGone && !isOver) change({ isUnavailable: true });
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [file_id, file_url, group_id, isHere, change]);
+}

@@ -1,0 +1,76 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { classNames, IconButton } from '../../core/ui';
+import { nonEmptyText } from '../helpers';
+import type { LinkPreviewCardProps } from '../types';
+import { openWebAddress } from './openWebAddress';
+import {
+  previewImageAddress,
+  useOwnPreviewImage,
+  useReceivedPreviewThumbnail,
+} from './previewPictures';
+import './LinkPreviewCard.css';
+
+/** What the page behind a link says of itself. A press opens it in the browser. */
+export function LinkPreviewCard(props: LinkPreviewCardProps) {
+  const { preview, isLocal = false, inMessage = false, onRemove, groupId } = props;
+  const { t } = useTranslation();
+  // Whoever sent the message may have put anything in place of a text.
+  const title = nonEmptyText(preview.title);
+  const description = nonEmptyText(preview.description);
+  const domain = nonEmptyText(preview.domain);
+  const image = previewImageAddress(preview.image, isLocal);
+  const fileId = nonEmptyText(preview.thumbnail_file_id);
+  const ownPicture = useOwnPreviewImage(image);
+  const receivedPicture = useReceivedPreviewThumbnail(fileId, { saltar: Boolean(image), groupId });
+  const picture = image ? ownPicture : receivedPicture;
+  const [broken, setBroken] = useState<string>();
+  // Its place is kept while it comes: the text must not move.
+  const hasPicture =
+    Boolean(image || fileId) && picture !== null && (!picture || picture !== broken);
+
+  return (
+    <div className={classNames('link-card', inMessage && 'link-card-in-message')}>
+      <button
+        type="button"
+        className="link-card-page"
+        onClick={(event) => {
+          event.stopPropagation();
+          openWebAddress(preview.url);
+        }}
+      >
+        {hasPicture && (
+          <span className="link-card-picture">
+            {picture && (
+              <img
+                src={picture}
+                alt={title ?? 'Link preview'}
+                draggable={false}
+                onError={() => setBroken(picture)}
+              />
+            )}
+          </span>
+        )}
+        <span className="link-card-words">
+          {domain && <span className="link-card-domain">{domain}</span>}
+          {title && (
+            <span className="link-card-title" dir="auto">
+              {title}
+            </span>
+          )}
+          {description && (
+            <span className="link-card-description" dir="auto">
+              {description}
+            </span>
+          )}
+        </span>
+      </button>
+      {onRemove && (
+        <IconButton label={t('common.remove')} className="link-card-remove" onClick={onRemove}>
+          <X size={16} />
+        </IconButton>
+      )}
+    </div>
+  );
+}
