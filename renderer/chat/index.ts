@@ -1,8 +1,4 @@
-import { storage } from '../core/storage';
-
 export type { ChatRouteState } from './chatRouteState';
 export { foldForSearch } from './foldForSearch';
-
-export function forgetRecentEmojis(): void {
-  storage.removeItem('tavio.emojis.recientes');
-}
+export { forgetRecentEmojis } from './helpers';
+export { probeBlobUrl } from './media/probeBlobUrl';

@@ -45,3 +45,12 @@ export {
   useMessagesStore,
 } from './messagesStore';
 export { syncKeyNames, syncService } from './sync';
+export {
+  formatVoiceDuration,
+  VoiceMessageBubble,
+  type VoiceMessageBubbleProps,
+  VoiceMessageService,
+  VoiceRecorder,
+  type VoiceRecorderProps,
+  voiceNoteToMp3,
+} from './voiceNotes';

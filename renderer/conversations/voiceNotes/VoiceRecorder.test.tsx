@@ -1,0 +1,110 @@
+import i18next from 'i18next';
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { i18nReady } from '../../core/language';
+import { noticeStore } from '../../core/notices';
+import { render } from '../../core/testing';
+import { fakeMicrophone } from './fakeSound';
+import { VoiceRecorder } from './VoiceRecorder';
+import { VoiceMessageService } from './voiceMessageService';
+
+const listener = {
+  onRecordingComplete: vi.fn(),
+  onRecordingCancelled: vi.fn(),
+  onRecordingStateChange: vi.fn(),
+};
+let microphone: ReturnType<typeof fakeMicrophone>;
+let control: Awaited<ReturnType<typeof render>>;
+
+beforeAll(async () => {
+  await i18nReady;
+  await i18next.changeLanguage('es');
+});
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.stubGlobal('alert', vi.fn());
+  microphone = fakeMicrophone();
+  control = await render(<VoiceRecorder {...listener} />);
+});
+
+afterEach(async () => {
+  await control.unmount();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+});
+
+const press = (name: string) =>
+  act(async () => control.container.querySelector<HTMLElement>(`[aria-label="${name}"]`)?.click());
+const speak = (seconds: number) => act(async () => vi.advanceTimersByTime(seconds * 1000));
+const shown = () => control.container.textContent;
+
+it('hands over what was said', async () => {
+  await press('Grabar mensaje de voz');
+  await speak(65.7);
+  expect(shown()).toBe('1:05');
+  await press('Enviar');
+  expect(listener.onRecordingComplete).toHaveBeenCalledExactlyOnceWith(
+    expect.stringMatching(/^blob:/),
+    65.7,
+  );
+  expect(VoiceMessageService.getInstance().getLastRecordedBlob()?.size).toBeGreaterThan(0);
+  expect(listener.onRecordingStateChange.mock.calls).toEqual([[false], [true], [false]]);
+  expect(microphone.isOpen).toBe(false);
+});
+
+it('drops a slip of the hand, and what the person takes back', async () => {
+  await press('Grabar mensaje de voz');
+  await speak(0.9);
+  await press('Enviar');
+  await press('Grabar mensaje de voz');
+  await speak(5);
+  await press('Cancelar');
+  expect(listener.onRecordingCancelled).toHaveBeenCalledTimes(2);
+  expect(listener.onRecordingComplete).not.toHaveBeenCalled();
+  expect(VoiceMessageService.getInstance().getLastRecordedBlob()).toBeUndefined();
+  expect(microphone.isOpen).toBe(false);
+});
+
+it('counts down the last seconds, and then sends by itself, once', async () => {
+  await press('Grabar mensaje de voz');
+  await speak(289.9);
+  expect(shown()).toBe('4:49');
+  await speak(0.1);
+  expect(shown()).toBe('4:5010s');
+  await speak(9.9);
+  expect(shown()).toBe('4:591s');
+  await speak(1);
+  expect(listener.onRecordingComplete).toHaveBeenCalledExactlyOnceWith(expect.anything(), 300);
+});
+
+it.each([
+  ['it records', async () => {}],
+  ['the microphone is being opened', () => new Promise<void>((open) => setTimeout(open, 500))],
+])('lets the microphone go when the person leaves the chat while %s', async (_when, grant) => {
+  microphone.grant = grant;
+  await press('Grabar mensaje de voz');
+  await control.unmount();
+  await speak(1);
+  expect(microphone.isOpen).toBe(false);
+  expect(listener.onRecordingComplete).not.toHaveBeenCalled();
+});
+
+it('says when it may not use the microphone', async () => {
+  microphone.grant = () => Promise.reject(new DOMException('Permission denied', 'NotAllowedError'));
+  await press('Grabar mensaje de voz');
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('permiso'));
+  expect(control.container.querySelector('[aria-label="Grabar mensaje de voz"]')).not.toBeNull();
+});
+
+it('says when a note is lost', async () => {
+  await press('Grabar mensaje de voz');
+  await speak(3);
+  VoiceMessageService.getInstance().cleanupRecording();
+  await press('Enviar');
+  expect(listener.onRecordingCancelled).toHaveBeenCalledOnce();
+  expect(noticeStore.getState().aviso).toMatchObject({ tipo: 'error' });
+});

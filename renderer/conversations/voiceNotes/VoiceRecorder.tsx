@@ -1,0 +1,112 @@
+import { Mic } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
+import { classNames, IconButton } from '../../core/ui';
+import { RecordingStrip } from './RecordingStrip';
+import { VOICE_NOTE_LIMITS } from './recording';
+import { VoiceMessageService } from './voiceMessageService';
+import './VoiceRecorder.css';
+
+export interface VoiceRecorderProps {
+  /** Gets an address of the recording, which `VoiceMessageService` holds too, and its length. */
+  onRecordingComplete: (address: string, seconds: number) => void;
+  onRecordingCancelled: () => void;
+  /** Also told at the beginning. */
+  onRecordingStateChange?: (isRecording: boolean) => void;
+  disabled?: boolean;
+  /** Takes all the room there is while it records. */
+  fullWidth?: boolean;
+}
+
+/** The microphone button of a chat. While a note is recorded, its level and length stand there. */
+export function VoiceRecorder(props: VoiceRecorderProps) {
+  const { onRecordingComplete, onRecordingCancelled, disabled = false, fullWidth = false } = props;
+  const { t } = useTranslation();
+  const service = VoiceMessageService.getInstance();
+  const [phase, showPhase] = useState<'idle' | 'starting' | 'recording' | 'ending'>('idle');
+  // A second press, and the end of the longest time, can come before the next drawing.
+  const phaseNow = useRef(phase);
+  const enter = (next: typeof phase) => {
+    phaseNow.current = next;
+    showPhase(next);
+  };
+
+  async function start(): Promise<void> {
+    enter('starting');
+    try {
+      await service.startRecording();
+      enter('recording');
+    } catch (error) {
+      enter('idle');
+      logger.messaging.error('[VoiceRecorder] Error starting recording:', error);
+      if (error instanceof DOMException && error.name === 'NotAllowedError') {
+        alert(t('voiceRecorder.microphonePermission'));
+      }
+    }
+  }
+
+  async function cancel(): Promise<void> {
+    if (phaseNow.current !== 'recording') return;
+    await service.cancelRecording();
+    enter('idle');
+    onRecordingCancelled();
+  }
+
+  async function finish(): Promise<void> {
+    if (phaseNow.current !== 'recording') return;
+    const { duration } = service.getRecordingState();
+    if (duration < VOICE_NOTE_LIMITS.MIN_DURATION) {
+      logger.messaging.log('[VoiceRecorder] Recording too short, cancelling');
+      return cancel();
+    }
+    enter('ending');
+    let address: string;
+    try {
+      address = await service.stopRecording();
+    } catch (error) {
+      logger.messaging.error('[VoiceRecorder] Error stopping recording:', error);
+      enter('idle');
+      onRecordingCancelled();
+      showErrorNotice(t('chat.voiceMessage.errorSaving'));
+      return;
+    }
+    enter('idle');
+    onRecordingComplete(address, duration);
+  }
+
+  const endWhenFull = useEffectEvent((duration: number) => {
+    if (duration >= VOICE_NOTE_LIMITS.MAX_DURATION) void finish();
+  });
+  useEffect(() => {
+    const unsubscribe = service.subscribeToRecording(({ duration }) => endWhenFull(duration));
+    return () => {
+      unsubscribe();
+      // What has been sent off still arrives.
+      if (['starting', 'recording'].includes(phaseNow.current)) void service.cancelRecording();
+    };
+  }, [service]);
+
+  const isRecording = phase === 'recording' || phase === 'ending';
+  const tellState = useEffectEvent((state: boolean) => props.onRecordingStateChange?.(state));
+  useEffect(() => tellState(isRecording), [isRecording]);
+
+  return (
+    <div className={classNames('voice-recorder', fullWidth && 'voice-recorder-full')}>
+      {isRecording ? (
+        <RecordingStrip onCancel={cancel} onSend={finish} />
+      ) : (
+        <IconButton
+          className="voice-recorder-button"
+          label={t('voiceRecorder.record')}
+          disabled={disabled}
+          isLoading={phase === 'starting'}
+          onClick={start}
+        >
+          <Mic size={18} />
+        </IconButton>
+      )}
+    </div>
+  );
+}

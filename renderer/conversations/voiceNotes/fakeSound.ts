@@ -1,0 +1,86 @@
+import { vi } from 'vitest';
+
+/** Takes the place of the window's microphone and recorder until the stubs are taken back. */
+export function fakeMicrophone() {
+  const microphone = {
+    isOpen: false,
+    /** Of every frequency, from 0 to 255. */
+    loudness: 0,
+    /** How the system answers who asks for it. */
+    grant: async () => {},
+    recorder: undefined as FakeRecorder | undefined,
+  };
+
+  class FakeRecorder {
+    static readonly isTypeSupported = (type: string) => type === 'audio/webm';
+    state = 'inactive';
+    ondataavailable?: (event: { data: Blob }) => void;
+    onstop?: () => void;
+
+    constructor() {
+      microphone.recorder = this;
+    }
+    start() {
+      this.state = 'recording';
+    }
+    pause() {
+      this.state = 'paused';
+    }
+    resume() {
+      this.state = 'recording';
+    }
+    stop() {
+      this.state = 'inactive';
+      queueMicrotask(() => {
+        this.hand('end');
+        this.onstop?.();
+      });
+    }
+    hand(sound: string) {
+      this.ondataavailable?.({ data: new Blob([sound]) });
+    }
+  }
+
+  class FakeAudioContext {
+    createMediaStreamSource = () => ({ connect: () => {} });
+    createAnalyser = () => ({
+      frequencyBinCount: 128,
+      getByteFrequencyData: (values: Uint8Array) => values.fill(microphone.loudness),
+    });
+    close = async () => {};
+  }
+
+  const track = {
+    stop() {
+      microphone.isOpen = false;
+    },
+  };
+  vi.stubGlobal('MediaRecorder', FakeRecorder);
+  vi.stubGlobal('AudioContext', FakeAudioContext);
+  vi.stubGlobal('navigator', {
+    mediaDevices: {
+      async getUserMedia() {
+        await microphone.grant();
+        microphone.isOpen = true;
+        return { getTracks: () => [track] };
+      },
+    },
+  });
+  return microphone;
+}
+
+/** All players that the page makes from now on, in their order. */
+export function collectPlayers(): HTMLAudioElement[] {
+  const players: HTMLAudioElement[] = [];
+  const OwnAudio = Audio;
+  vi.stubGlobal(
+    'Audio',
+    class extends OwnAudio {
+      constructor(address?: string) {
+        super(address);
+        players.push(this);
+      }
+    },
+  );
+  return players;
+}

@@ -1,0 +1,38 @@
+import { AUDIO_CONFIG } from '../../core/constants';
+
+export interface Microphone {
+  stream: MediaStream;
+  /** From 0 to 100. */
+  level(): number;
+  close(): void;
+}
+
+/** The system's own choice of microphone, with a gauge. */
+export async function openMicrophone(): Promise<Microphone> {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: AUDIO_CONFIG });
+  const stopTracks = () => {
+    for (const track of stream.getTracks()) track.stop();
+  };
+  try {
+    const graph = new AudioContext();
+    const analyser = graph.createAnalyser();
+    analyser.fftSize = 256;
+    graph.createMediaStreamSource(stream).connect(analyser);
+    const loudness = new Uint8Array(analyser.frequencyBinCount);
+    return {
+      stream,
+      level() {
+        analyser.getByteFrequencyData(loudness);
+        const mean = loudness.reduce((sum, value) => sum + value, 0) / loudness.length;
+        return (mean / 255) * 100;
+      },
+      close() {
+        stopTracks();
+        void graph.close();
+      },
+    };
+  } catch (error) {
+    stopTracks();
+    throw error;
+  }
+}
