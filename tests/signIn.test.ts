@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
@@ -16,6 +18,7 @@ const ANA = { email: 'ana@example.org', password: 'Segura-1234' };
 
 let folder: string;
 let service: TestService;
+let cable: Awaited<ReturnType<typeof layCable>>;
 let tavio: Tavio;
 let page: Page;
 /** Lines that the page holds open to the service. */
@@ -24,17 +27,19 @@ const lines = new Set<object>();
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'tavio-sign-in-'));
   service = await startTestService();
+  cable = await layCable(Number(new URL(service.origin).port));
   await start();
 });
 
 afterAll(async () => {
   await tavio.quit();
+  cable.cut();
   await service.close();
   rmSync(folder, { recursive: true, force: true });
 });
 
 async function start() {
-  tavio = await startTavio({ apiOrigin: service.origin, userData: folder });
+  tavio = await startTavio({ apiOrigin: cable.origin, userData: folder });
   page = await tavio.page();
   lines.clear();
   page.on('websocket', (line) => {
@@ -94,9 +99,11 @@ it('takes a newcomer in with nothing but the keyboard, and knows them after a re
   await home(german).waitFor();
 });
 
-it('stays signed in while the service is away, and is connected again once it is back', async () => {
+it('stays signed in while there is no way to the service, and is connected again soon after', async () => {
   await expect.poll(() => lines.size).toBe(2);
-  await service.restart(() => expect.poll(() => lines.size).toBe(0));
+  cable.cut();
+  await expect.poll(() => lines.size).toBe(0);
+  await cable.mend();
   await expect.poll(() => lines.size, { timeout: 20_000 }).toBe(2);
   expect(await home(german).isVisible()).toBe(true);
 });
@@ -120,6 +127,36 @@ it('ends a session that the service ended, once and with the reason, and leaves 
   expect(signOuts).toBe(1);
   expect(await page.evaluate(findTraces)).toEqual({ chats: [], setting: null });
 });
+
+/** The only way to the service. What goes through it when it is cut is lost, without a goodbye. */
+async function layCable(port: number) {
+  const ends = new Set<Socket>();
+  const join = (from: Socket, to: Socket) => {
+    ends.add(from);
+    from
+      .on('error', () => {})
+      .on('close', () => {
+        ends.delete(from);
+        to.destroy();
+      });
+    from.pipe(to);
+  };
+  const server = createServer((near) => {
+    const far = connect(port, '127.0.0.1');
+    join(near, far);
+    join(far, near);
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const { port: ownPort } = server.address() as AddressInfo;
+  return {
+    origin: `https://127.0.0.1:${ownPort}`,
+    cut() {
+      server.close();
+      for (const end of ends) end.destroy();
+    },
+    mend: () => once(server.listen(ownPort, '127.0.0.1'), 'listening'),
+  };
+}
 
 /** The window hands its session over a moment after the last change. */
 function isSessionKept() {
