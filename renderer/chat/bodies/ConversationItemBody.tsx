@@ -1,0 +1,35 @@
+import { parseStoredLinkPreview, VoiceMessageBubble } from '../../conversations';
+import { LinkPreviewCard } from '../previews';
+import type { ConversationItemBodyProps } from '../types';
+import { MediaMessageBody } from './MediaMessageBody';
+import './ConversationItemBody.css';
+
+/** What a message of a conversation says, inside its bubble. */
+export function ConversationItemBody(props: ConversationItemBodyProps) {
+  const { item, onUpdateMessage, senderLanguage } = props;
+  const { raw, text, isMine } = item;
+  if (item.kind === 'audio') {
+    return (
+      <VoiceMessageBubble
+        message={raw}
+        senderLanguage={senderLanguage}
+        onUpdateMessage={onUpdateMessage}
+      />
+    );
+  }
+  const preview = parseStoredLinkPreview(raw.link_preview);
+  const groupId = (raw.conversation_type === 'group' && raw.group_id) || undefined;
+  return (
+    <>
+      <MediaMessageBody item={item} />
+      {text.trim() && (
+        <p className="message-text" dir="auto">
+          {text}
+        </p>
+      )}
+      {preview && (
+        <LinkPreviewCard preview={preview} inMessage isLocal={isMine} groupId={groupId} />
+      )}
+    </>
+  );
+}

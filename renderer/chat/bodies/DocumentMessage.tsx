@@ -1,0 +1,141 @@
+import {
+  CircleAlert,
+  Download,
+  File,
+  FileArchive,
+  FileSpreadsheet,
+  FileText,
+  FileX,
+  type LucideIcon,
+  Presentation,
+  Save,
+} from 'lucide-react';
+import { memo, type ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { fileService } from '../../conversations';
+import { classNames, IconButton, Spinner } from '../../core/ui';
+import { formatPositive, nonEmptyText, parseMessageMetadata } from '../helpers';
+import { isSameMedia, ProgressRing, useMessageFile } from '../media';
+import type { DocumentMessageProps } from '../types';
+import { useDocumentOpening } from './useDocumentOpening';
+import './DocumentMessage.css';
+
+/** A document in a chat. A press fetches it, or opens it with the system's own program. */
+export const DocumentMessage = memo(
+  DocumentView,
+  isSameMedia(['id', 'file_id', 'file_local_path', 'file_status', 'file_download_progress']),
+);
+
+function DocumentView({ message, isLocal, onContextMenu }: DocumentMessageProps) {
+  const { t } = useTranslation();
+  const metadata = parseMessageMetadata(message.metadata);
+  const name = nonEmptyText(metadata?.filename) ?? t('chat.messageTypes.document');
+  const size = formatPositive(metadata?.file_size, fileService.formatFileSize);
+  const Icon = documentIcon(nonEmptyText(metadata?.mime_type) ?? '');
+  const file = useMessageFile(message, { kind: 'document', fileName: name });
+  const { open, problem } = useDocumentOpening(message, file, name);
+  const { status, localPath, progress } = file;
+
+  const card = (look: Omit<CardProps, 'name' | 'onContextMenu'>) => (
+    <DocumentCard {...look} name={name} onContextMenu={onContextMenu} />
+  );
+  if (status === 'expired') {
+    return card({ icon: <Icon size={20} />, details: t('documentMessage.expiredFile') });
+  }
+  if (file.isUnavailable) {
+    const details = <em>{t('documentMessage.notAvailable')}</em>;
+    return card({ icon: <FileX size={20} />, details, isMissing: true });
+  }
+  if (status === 'failed') {
+    const details = t('documentMessage.errorRetry');
+    return card({ icon: <CircleAlert size={20} />, details, onPress: file.download });
+  }
+  if (status === 'uploading') {
+    const percent = message.file_download_progress ?? 0;
+    const ring = <ProgressRing progreso={percent} tamano={40} etiqueta={t('chat.uploading')} />;
+    return card({ icon: ring, details: t('chat.uploading') });
+  }
+  if (localPath && (status === 'downloaded' || isLocal)) {
+    return card({
+      icon: <Icon size={20} />,
+      details: problem ?? joined(size, t('documentMessage.tapToOpen')),
+      onPress: open,
+      children: (
+        <IconButton
+          label={t('common.save')}
+          className="document-save"
+          isLoading={file.isSaving}
+          onClick={file.save}
+        >
+          <Save size={18} />
+        </IconButton>
+      ),
+    });
+  }
+  if (progress !== null || status === 'downloading') {
+    const percent = progress ?? message.file_download_progress ?? 0;
+    return card({
+      icon: <Spinner size={20} label="" />,
+      details: t('documentMessage.downloading', { progress: percent }),
+    });
+  }
+  return card({
+    icon: <Icon size={20} />,
+    details: joined(size, t('documentMessage.tapToDownload')),
+    onPress: file.download,
+    mark: <Download size={16} />,
+  });
+}
+
+interface CardProps {
+  name: string;
+  icon: ReactNode;
+  details: ReactNode;
+  onPress?: () => void;
+  /** After the text, inside what is pressed. */
+  mark?: ReactNode;
+  isMissing?: boolean;
+  /** Further controls. */
+  children?: ReactNode;
+  onContextMenu: DocumentMessageProps['onContextMenu'];
+}
+
+function DocumentCard(props: CardProps) {
+  const { name, icon, details, onPress, mark, isMissing, children, onContextMenu } = props;
+  const Face = onPress ? 'button' : 'div';
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a menu that also has its own button.
+    <div
+      className={classNames('document', isMissing && 'document-missing')}
+      onContextMenu={onContextMenu}
+    >
+      <Face className="document-face" {...(onPress && { type: 'button', onClick: onPress })}>
+        <span className="document-icon">{icon}</span>
+        <span className="document-words">
+          <span className="document-name" dir="auto" title={name}>
+            {name}
+          </span>
+          <span className="document-details">{details}</span>
+        </span>
+        {mark}
+      </Face>
+      {children}
+    </div>
+  );
+}
+
+/** The first that fits: the names of office formats hold several of these words. */
+const ICONS: [RegExp, LucideIcon][] = [
+  [/pdf|word|document/, FileText],
+  [/sheet|excel/, FileSpreadsheet],
+  [/presentation|powerpoint/, Presentation],
+  [/zip|rar/, FileArchive],
+];
+
+function documentIcon(type: string): LucideIcon {
+  return ICONS.find(([words]) => words.test(type))?.[1] ?? File;
+}
+
+function joined(...parts: (string | undefined)[]): string {
+  return parts.filter(Boolean).join(' • ');
+}

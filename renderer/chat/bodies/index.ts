@@ -1,0 +1,6 @@
+export { ConversationItemBody } from './ConversationItemBody';
+export { DocumentMessage } from './DocumentMessage';
+export { LocationMessage } from './LocationMessage';
+export { MediaMessageBody } from './MediaMessageBody';
+export { isValidCoordinate, staticMapUrl } from './places';
+export { useImagenConTestigo } from './useImagenConTestigo';
