@@ -12,7 +12,10 @@ export interface OptionsButtonProps {
   className?: string;
 }
 
-/** Opens the menu of a message or picture. */
+/**
+ * Opens the menu of a message or picture. In a long list it would be a stop for Tab at every message;
+ * instead, the list leads there with the arrows.
+ */
 export function OptionsButton({ entries, menuHeight, className }: OptionsButtonProps) {
   const { t } = useTranslation();
   const [anchor, setAnchor] = useState<Element | null>(null);
@@ -21,6 +24,7 @@ export function OptionsButton({ entries, menuHeight, className }: OptionsButtonP
       <IconButton
         className={classNames('message-options', className)}
         label={t('common.options')}
+        tabIndex={-1}
         aria-haspopup="menu"
         aria-expanded={anchor !== null}
         onClick={(event) => {

@@ -1,0 +1,166 @@
+import { Pencil, Reply, X } from 'lucide-react';
+import { type ReactNode, useCallback, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '../../core/ui';
+import { quoteEssentials, quoteLine } from '../previews';
+import type { ChatActionResult, ChatItem, ChatViewProps } from '../types';
+import { MessageComposer } from './MessageComposer';
+import { MessageList } from './MessageList';
+import { typingText } from './typingText';
+import './ChatView.css';
+
+/** The messages of any chat, and the place to write. Each conversation gets a view of its own. */
+export function ChatView(props: ChatViewProps) {
+  const { adapter, selection, selectionBar } = props;
+  const { t } = useTranslation();
+  const [replyTo, setReplyTo] = useState<ChatItem | null>(null);
+  const [corrected, setCorrected] = useState<ChatItem | null>(null);
+  const isSelecting = selection?.active ?? false;
+  const typing = typingText(adapter.typingNames, t);
+
+  const startReply = useCallback((item: ChatItem) => {
+    setCorrected(null);
+    setReplyTo(item);
+  }, []);
+  const startEdit = useCallback((item: ChatItem) => {
+    setReplyTo(null);
+    setCorrected(item);
+  }, []);
+
+  return (
+    <section className="chat-view">
+      <MessageList {...props} onReply={startReply} onStartEdit={startEdit} />
+      {typing && (
+        <p className="chat-view-typing">
+          <span aria-hidden="true" />
+          {typing}
+        </p>
+      )}
+      {isSelecting && selectionBar}
+      <Writer
+        {...props}
+        isHidden={isSelecting || corrected !== null}
+        {...{ replyTo, setReplyTo }}
+      />
+      {corrected && (
+        <MessageComposer
+          key={corrected.id}
+          initialText={corrected.text}
+          hidden={isSelecting}
+          placeholder={t('chat.editingMessage')}
+          disabled={!adapter.canWrite}
+          allowVoice={false}
+          onType={adapter.onTyping}
+          banner={
+            <Banner
+              icon={<Pencil size={14} />}
+              title={t('chat.editingMessage')}
+              text={corrected.text}
+              onCancel={() => setCorrected(null)}
+            />
+          }
+          onSend={async (text) => {
+            const isDone = await succeeds(() => adapter.edit(corrected.id, text));
+            if (isDone) setCorrected((now) => (now === corrected ? null : now));
+            return isDone;
+          }}
+        />
+      )}
+    </section>
+  );
+}
+
+interface WriterProps extends ChatViewProps {
+  isHidden: boolean;
+  replyTo: ChatItem | null;
+  setReplyTo(change: (now: ChatItem | null) => ChatItem | null): void;
+}
+
+/** Where new messages are written. What is begun there outlasts a correction and a selection. */
+function Writer(props: WriterProps) {
+  const { adapter, isHidden, replyTo, setReplyTo } = props;
+  const { onPickAttachment, onDropFiles, onSendVoice } = props;
+  const { capabilities, canWrite } = adapter;
+  const { t } = useTranslation();
+  /** The answered message goes along with what is sent; the next message answers nothing. */
+  const takeReplyId = () => {
+    setReplyTo(() => null);
+    return replyTo?.id ?? null;
+  };
+
+  return (
+    <MessageComposer
+      hidden={isHidden}
+      disabled={!canWrite}
+      placeholder={t(canWrite ? 'call.chat.placeholder' : 'call.chat.readOnly')}
+      focusFor={replyTo}
+      onType={adapter.onTyping}
+      banner={
+        replyTo && (
+          <Banner
+            icon={<Reply size={14} />}
+            title={
+              <>
+                {t('chat.replyingTo')} <bdi>{replyTo.author.name}</bdi>
+              </>
+            }
+            text={quoteLine(quoteEssentials(replyTo), t)}
+            onCancel={() => setReplyTo(() => null)}
+          />
+        )
+      }
+      onSend={async (text, linkPreview) => {
+        const replyToId = takeReplyId();
+        const isSent = await succeeds(() => adapter.send(text, { replyToId, linkPreview }));
+        if (!isSent) setReplyTo((now) => now ?? replyTo);
+        return isSent;
+      }}
+      onAttach={
+        capabilities.attach && onPickAttachment
+          ? (source) => onPickAttachment(source, takeReplyId())
+          : undefined
+      }
+      onAttachFiles={
+        capabilities.attach && onDropFiles
+          ? (files) => onDropFiles(files, takeReplyId())
+          : undefined
+      }
+      allowVoice={capabilities.voice && !isHidden}
+      onSendVoice={(blobUrl, seconds) => onSendVoice?.(blobUrl, seconds, takeReplyId())}
+    />
+  );
+}
+
+interface BannerProps {
+  icon: ReactNode;
+  title: ReactNode;
+  text: string;
+  onCancel(): void;
+}
+
+/** What the text in the composer answers or corrects. */
+function Banner({ icon, title, text, onCancel }: BannerProps) {
+  const { t } = useTranslation();
+  return (
+    <div className="composer-banner">
+      {icon}
+      <div>
+        <p className="composer-banner-title">{title}</p>
+        <p className="composer-banner-text" dir="auto">
+          {text}
+        </p>
+      </div>
+      <IconButton label={t('common.cancel')} onClick={onCancel}>
+        <X size={16} />
+      </IconButton>
+    </div>
+  );
+}
+
+async function succeeds(action: () => Promise<ChatActionResult>): Promise<boolean> {
+  try {
+    return (await action()).ok;
+  } catch {
+    return false;
+  }
+}

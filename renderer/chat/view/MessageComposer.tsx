@@ -1,0 +1,204 @@
+import { ArrowUp, FileText, Image, Paperclip } from 'lucide-react';
+import {
+  type ClipboardEvent,
+  type DragEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import { useTranslation } from 'react-i18next';
+import type { LinkPreview } from '../../../bridge';
+import { VoiceRecorder } from '../../conversations';
+import { classNames, IconButton, MenuButton } from '../../core/ui';
+import { EmojiPicker } from '../helpers';
+import { insertAtCaret, isComposing } from '../helpers/textField';
+import { filesFromDataTransfer, hasDraggedFiles, LinkPreviewCard } from '../previews';
+import type { AttachmentSource } from '../types';
+import { useLinkPreview } from './useLinkPreview';
+import './MessageComposer.css';
+
+const MAX_LENGTH = 65_536;
+/** From here on the length is shown, and from the next one on in red. */
+const LONG = 5000;
+const VERY_LONG = 60_000;
+
+export interface MessageComposerProps {
+  /** Answers whether it was sent; otherwise the person gets the text back. */
+  onSend(text: string, linkPreview: LinkPreview | null): Promise<boolean>;
+  /** For the correction of this text, which stays until it is sent. */
+  initialText?: string;
+  onType?(): void;
+  onAttach?(source: AttachmentSource): void;
+  onAttachFiles?(files: File[]): void;
+  onSendVoice?(blobUrl: string, seconds: number): void;
+  allowVoice?: boolean;
+  disabled?: boolean;
+  /** Out of sight it keeps its text. */
+  hidden?: boolean;
+  placeholder?: string;
+  /** What the text answers or corrects, inside the top of the box. */
+  banner?: ReactNode;
+  /** Whenever it changes, the field takes the focus. */
+  focusFor?: unknown;
+}
+
+export function MessageComposer(props: MessageComposerProps) {
+  const { initialText, onAttach, onAttachFiles, disabled = false, hidden = false } = props;
+  const { allowVoice = true, onSendVoice, focusFor } = props;
+  const { t } = useTranslation();
+  const [text, setText] = useState(initialText ?? '');
+  const [isSaving, setSaving] = useState(false);
+  const [isRecording, setRecording] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const link = useLinkPreview();
+  const hasText = text.trim() !== '';
+  const isStripShown = isRecording && allowVoice;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what it is focused for may change, too.
+  useEffect(() => {
+    const { current } = field;
+    if (hidden || !current) return;
+    current.focus();
+    current.setSelectionRange(current.value.length, current.value.length);
+  }, [hidden, focusFor]);
+
+  const change = (next: string) => {
+    setText(next);
+    props.onType?.();
+    link.follow(next);
+  };
+
+  const send = async () => {
+    const sent = text.trim();
+    if (!sent || disabled || isSaving) return;
+    if (initialText !== undefined) {
+      setSaving(true);
+      await props.onSend(sent, link.preview);
+      setSaving(false);
+      return;
+    }
+    setText('');
+    link.forget();
+    if (await props.onSend(sent, link.preview)) return;
+    // Whatever was written meanwhile stays, too.
+    setText((typed) => (typed ? `${sent}\n${typed}` : sent));
+  };
+
+  const sendWithEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
+    event.preventDefault();
+    void send();
+  };
+
+  const takeFiles = (event: DragEvent | ClipboardEvent, data: DataTransfer) => {
+    const files = onAttachFiles ? filesFromDataTransfer(data) : [];
+    if (files.length === 0) return;
+    event.preventDefault();
+    onAttachFiles?.(files);
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for files there is also the button.
+    <div
+      className="composer"
+      hidden={hidden}
+      onDragOver={(event) => {
+        if (onAttachFiles && hasDraggedFiles(event.dataTransfer)) event.preventDefault();
+      }}
+      onDrop={(event) => takeFiles(event, event.dataTransfer)}
+    >
+      {props.banner}
+      {!isStripShown && (link.preview || link.isLoading) && (
+        <div className="composer-link">
+          {link.preview ? (
+            <LinkPreviewCard preview={link.preview} isLocal onRemove={link.forget} />
+          ) : (
+            t('chat.loadingLinkPreview')
+          )}
+        </div>
+      )}
+      <div className="composer-line">
+        {!isStripShown && (
+          <>
+            {onAttach && (
+              <MenuButton
+                label={t('chat.attach')}
+                align="start"
+                disabled={disabled}
+                entries={[
+                  {
+                    label: t('chat.attachments.gallery'),
+                    icon: <Image size={16} />,
+                    onSelect: () => onAttach('gallery'),
+                  },
+                  {
+                    label: t('chat.attachments.document'),
+                    icon: <FileText size={16} />,
+                    onSelect: () => onAttach('document'),
+                  },
+                ]}
+              >
+                <Paperclip size={18} />
+              </MenuButton>
+            )}
+            <EmojiPicker
+              disabled={disabled}
+              alElegir={(emoji) => change(insertAtCaret(field.current, text, emoji))}
+            />
+            <textarea
+              ref={field}
+              className="composer-field"
+              dir="auto"
+              rows={1}
+              maxLength={MAX_LENGTH}
+              placeholder={props.placeholder ?? t('chat.messagePlaceholder')}
+              aria-label={props.placeholder ?? t('chat.messagePlaceholder')}
+              value={text}
+              disabled={disabled}
+              readOnly={isSaving}
+              onChange={(event) => change(event.target.value)}
+              onKeyDown={sendWithEnter}
+              onPaste={(event) => takeFiles(event, event.clipboardData)}
+            />
+            {text.length > LONG && (
+              <span
+                className={classNames(
+                  'composer-length',
+                  text.length > VERY_LONG && 'composer-length-red',
+                )}
+              >
+                {text.length} / {MAX_LENGTH}
+              </span>
+            )}
+            {hasText && (
+              <IconButton
+                variant="primary"
+                label={t('common.send')}
+                disabled={disabled}
+                isLoading={isSaving}
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={send}
+              >
+                <ArrowUp size={18} />
+              </IconButton>
+            )}
+          </>
+        )}
+        {allowVoice && !hasText && (
+          <VoiceRecorder
+            disabled={disabled}
+            fullWidth={isStripShown}
+            onRecordingStateChange={setRecording}
+            onRecordingCancelled={() => setRecording(false)}
+            onRecordingComplete={(address, seconds) => {
+              setRecording(false);
+              onSendVoice?.(address, seconds);
+            }}
+          />
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,4 @@
+export { ChatView } from './ChatView';
+export { findDuplicateIds } from './duplicateIds';
+export { moveAmongMessages } from './MessageList';
+export { typingText } from './typingText';

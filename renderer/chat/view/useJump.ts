@@ -1,0 +1,73 @@
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
+import type { ChatItem, ChatViewProps } from '../types';
+
+const MAX_PAGES = 20;
+const HIGHLIGHT_MS = 2000;
+
+interface JumpNeeds extends Pick<ChatViewProps, 'hasMore' | 'loadingMore' | 'onLoadMore'> {
+  list: RefObject<HTMLElement | null>;
+  items: ChatItem[];
+}
+
+/**
+ * Leads to a message of the list, loading older pages until it is there. What isn't found among them
+ * ends without a word.
+ */
+export function useJump({ list, items, hasMore, loadingMore, onLoadMore }: JumpNeeds) {
+  const [target, setTarget] = useState<{ id: string } | null>(null);
+  const [highlighted, setHighlighted] = useState<{ id: string; row: Element } | null>(null);
+  const pages = useRef(0);
+
+  const jumpTo = useCallback((id: string) => {
+    pages.current = 0;
+    setTarget({ id });
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the list is a new chance.
+  useEffect(() => {
+    if (!target) return;
+    const row = list.current?.querySelector(`[data-message-ids~="${CSS.escape(target.id)}"]`);
+    if (row) {
+      row.scrollIntoView({ block: 'center', behavior: isMotionReduced() ? 'instant' : 'smooth' });
+      setHighlighted({ ...target, row });
+    }
+    if (row || !hasMore || pages.current === MAX_PAGES) {
+      setTarget(null);
+    } else if (!loadingMore) {
+      pages.current += 1;
+      onLoadMore?.();
+    }
+  }, [target, items, hasMore, loadingMore]);
+
+  useEffect(() => {
+    if (!highlighted) return;
+    const timer = setTimeout(() => setHighlighted(null), HIGHLIGHT_MS);
+    const release = list.current && landOn(highlighted.row, list.current);
+    return () => {
+      clearTimeout(timer);
+      release?.();
+    };
+  }, [highlighted, list]);
+
+  return { jumpTo, highlightedId: highlighted?.id };
+}
+
+/**
+ * Pictures that come on the way push the message away from where the scrolling ends. Whoever scrolls
+ * by hand meanwhile is left alone.
+ */
+function landOn(row: Element, list: HTMLElement): () => void {
+  const landing = new AbortController();
+  const { signal } = landing;
+  const release = () => landing.abort();
+  for (const sign of ['wheel', 'pointerdown', 'keydown']) {
+    list.addEventListener(sign, release, { signal });
+  }
+  const centre = () => row.scrollIntoView({ block: 'center', behavior: 'instant' });
+  list.addEventListener('scrollend', centre, { signal });
+  return release;
+}
+
+function isMotionReduced(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches;
+}
