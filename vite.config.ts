@@ -14,5 +14,11 @@ export default defineConfig({
     target: 'chrome120',
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1500,
+    rolldownOptions: {
+      onwarn(warning, warn) {
+        // Some modules import each other late, so that neither has to be there first.
+        if (warning.code !== 'INEFFECTIVE_DYNAMIC_IMPORT') warn(warning);
+      },
+    },
   },
 });
