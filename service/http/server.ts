@@ -49,9 +49,10 @@ export function createHttpServer({ certificate, router, checkToken }: Needs): Se
 /** The pages live on an origin of their own, so the browser asks for leave before every call. */
 function allowPages(request: IncomingMessage, response: ServerResponse): void {
   const { origin } = request.headers;
+  // Also without one: what an image element has cached must not answer a script, which has one.
+  response.setHeader('Vary', 'Origin');
   if (!origin) return;
   response.setHeader('Access-Control-Allow-Origin', origin);
-  response.setHeader('Vary', 'Origin');
   response.setHeader('Access-Control-Allow-Credentials', 'true');
   response.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE');
   const wantedHeaders = request.headers['access-control-request-headers'];

@@ -29,7 +29,13 @@ export function MessageTranslationSettingsScreen() {
           icon={<Languages size={18} />}
           label={t('settings.translation.autoTranslate')}
           description={t('settings.translation.autoTranslateDescription')}
-          control={<Switch checked={isOn} onChange={change} />}
+          control={
+            <Switch
+              label={t('settings.translation.autoTranslate')}
+              checked={isOn}
+              onChange={change}
+            />
+          }
         />
       </Card>
     </SettingsPage>
