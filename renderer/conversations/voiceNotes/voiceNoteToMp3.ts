@@ -1,7 +1,10 @@
 import type { Sound } from './encodeMp3';
 
-/** In hertz. MP3 knows only some rates, and a sound card may have another one. */
-const SAMPLE_RATE = 48_000;
+/**
+ * In hertz: room for all that a voice has, in less time than at the recorder's own rate. MP3 knows
+ * only some rates, and a sound card may have another one.
+ */
+const SAMPLE_RATE = 32_000;
 
 /** Rejects when the recording can't be decoded. */
 export async function voiceNoteToMp3(recording: Blob): Promise<Blob> {
@@ -20,7 +23,10 @@ async function encodeApart(sound: Sound): Promise<BlobPart[]> {
     return await new Promise((resolve, reject) => {
       worker.onmessage = ({ data }) => resolve(data);
       worker.onerror = ({ message }) => reject(new Error(message || 'The encoder did not start'));
-      worker.postMessage(sound);
+      worker.postMessage(
+        sound,
+        sound.channels.map(({ buffer }) => buffer),
+      );
     });
   } finally {
     worker.terminate();
