@@ -2,4 +2,3 @@ export { AccountScreen } from './AccountScreen';
 export { LanguageSelectScreen } from './LanguageSelectScreen';
 export { MessageTranslationSettingsScreen } from './MessageTranslationSettingsScreen';
 export { OriginalVoiceSettingsScreen } from './OriginalVoiceSettingsScreen';
-export { SettingsPage, type SettingsPageProps } from './SettingsPage';
