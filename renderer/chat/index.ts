@@ -1,4 +1,5 @@
 export type { ChatRouteState } from './chatRouteState';
 export { foldForSearch } from './foldForSearch';
 export { forgetRecentEmojis } from './helpers';
-export { probeBlobUrl } from './media/probeBlobUrl';
+export { openLocalFile } from './media/localFile';
+export { fetchServerFile, fileReference } from './media/serverFile';

@@ -17,7 +17,7 @@ export async function openLocalFile(path: string): Promise<LocalFile> {
       : { ok: false, reason: 'released' };
   }
   // A video that is still being prepared has a path that only names it.
-  const isOnDisk = path.startsWith('/') || path.includes('media_files');
+  const isOnDisk = path.startsWith('/') || /media_files|translated_audio/.test(path);
   if (!isOnDisk || !hasDesktop()) return { ok: false, reason: 'not-on-disk' };
   try {
     const answer = await desktopApi.readMediaFile(path);

@@ -5,7 +5,7 @@ import type { MessageRow } from '../../../bridge';
 import { i18nReady } from '../../core/language';
 import { AuthStore, markTokenRestored, type UserRecord } from '../../core/session';
 import { setAutoTranslate } from '../../core/storage';
-import { render } from '../../core/testing';
+import { render, signInAs } from '../../core/testing';
 import { audioTranslationService } from './audioTranslationService';
 import { collectPlayers } from './fakeSound';
 import { VoiceMessageBubble, type VoiceMessageBubbleProps } from './VoiceMessageBubble';
@@ -55,6 +55,7 @@ beforeAll(async () => {
 beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  signInAs('ana');
   AuthStore.setState({ user: { id: 'ana', preferredLanguage: 'es' } as UserRecord });
   setAutoTranslate(false);
   onUpdateMessage.mockReset();

@@ -49,15 +49,15 @@ export function VoiceMessageBubble(props: VoiceMessageBubbleProps) {
         isLocal={isLocal}
         onTogglePlay={player.toggle}
       />
-      {source.error && (
+      {source.missing && (
         <p className="voice-message-missing">
           <MicOff size={14} />
-          {source.error.includes('404')
+          {source.missing === 'gone'
             ? t('chat.voiceMessage.notAvailable')
             : t('documentMessage.errorDownloading')}
         </p>
       )}
-      {!isLocal && !isTranslated && !isProcessing && !source.error && (
+      {!isLocal && !isTranslated && !isProcessing && !source.missing && (
         <Action onClick={() => setDialog('processing')}>
           {t('chat.voiceMessage.processAudio')}
         </Action>

@@ -1,15 +1,7 @@
-import i18next from 'i18next';
 import { useEffect, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
-import { probeBlobUrl } from '../../chat';
-import { API_FILES_DOWNLOAD } from '../../core/constants';
-import { desktopApi, hasDesktop } from '../../core/desktop';
+import { fetchServerFile, fileReference, openLocalFile } from '../../chat';
 import { logger } from '../../core/log';
-import { authHeader, resolveFileUrl, resolveMediaUrl, timedFetch } from '../../core/net';
-import { logFailure } from '../messages';
-
-/** Two letters at least: a drive of Windows has one. */
-const ADDRESS = /^[a-z]{2,}:/i;
 
 type VoiceFile = Pick<MessageRow, 'file_local_path' | 'file_url' | 'file_id' | 'group_id'>;
 
@@ -18,10 +10,13 @@ export interface AudioSource {
   url: string;
   /** It is being downloaded. */
   isLoading: boolean;
-  error: string | null;
+  /** Why there is none: the service has it no longer, or it can't be had now. */
+  missing: 'gone' | 'unreachable' | null;
 }
 
-const NOTHING: AudioSource = { url: '', isLoading: false, error: null };
+type Found = { file: Blob | string } | Pick<AudioSource, 'missing'>;
+
+const NOTHING: AudioSource = { url: '', isLoading: false, missing: null };
 
 /** Where a note can be played from: this computer, else the service. */
 export function useVoiceAudioSource(message: VoiceFile): AudioSource {
@@ -41,13 +36,13 @@ export function useVoiceAudioSource(message: VoiceFile): AudioSource {
 /** A playable address of the spoken translation; empty where it can't be read. */
 export function useTranslatedAudio(path: string | null | undefined): string {
   const [source, setSource] = useState(NOTHING);
-  useEffect(() => showAudio(() => openLocalAudio(path), setSource), [path]);
+  useEffect(() => showAudio(() => findLocally(path), setSource), [path]);
   return source.url;
 }
 
 /** Answers how to end it, which also releases the address that was made for the audio. */
 function showAudio(
-  find: (onDownload: () => void) => Promise<Blob | string | null>,
+  find: (onDownload: () => void) => Promise<Found>,
   show: (source: AudioSource) => void,
 ): () => void {
   let isOver = false;
@@ -55,14 +50,12 @@ function showAudio(
   const tell = (changes: Partial<AudioSource>) => {
     if (!isOver) show({ ...NOTHING, ...changes });
   };
-  find(() => tell({ isLoading: true })).then(
-    (audio) => {
-      if (isOver || !audio) return;
-      if (audio instanceof Blob) ownAddress = URL.createObjectURL(audio);
-      tell({ url: ownAddress || String(audio) });
-    },
-    (error: Error) => tell({ error: error.message || 'Error descargando audio' }),
-  );
+  void find(() => tell({ isLoading: true })).then((found) => {
+    if (isOver) return;
+    if (!('file' in found)) return tell(found);
+    if (found.file instanceof Blob) ownAddress = URL.createObjectURL(found.file);
+    tell({ url: ownAddress || String(found.file) });
+  });
   return () => {
     tell({});
     isOver = true;
@@ -70,39 +63,26 @@ function showAudio(
   };
 }
 
-async function findVoiceAudio(file: VoiceFile, onDownload: () => void): Promise<Blob | string> {
-  const local = await openLocalAudio(file.file_local_path);
-  if (local) return local;
-  const address = downloadAddress(file);
-  if (!address) throw new Error(i18next.t('chat.errors.noAudioUrl'));
+async function findVoiceAudio(message: VoiceFile, onDownload: () => void): Promise<Found> {
+  const { file_local_path, file_url, file_id, group_id } = message;
+  const local = await findLocally(file_local_path);
+  if ('file' in local) return local;
   onDownload();
-  return logFailure('[VoiceMessageBubble] Error descargando audio:', async () => {
-    const answer = await timedFetch(address, { headers: await authHeader() });
-    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-    return answer.blob();
-  });
-}
-
-/** Null for what is no longer, or not yet, on this computer. */
-async function openLocalAudio(path: string | null | undefined): Promise<Blob | string | null> {
-  if (!path) return null;
-  if (path.startsWith('blob:')) return (await probeBlobUrl(path)) ? path : null;
-  if (ADDRESS.test(path)) return path;
-  if (!hasDesktop()) return null;
-  try {
-    const file = await desktopApi.readMediaFile(path);
-    if (file.success) return new Blob([new Uint8Array(file.buffer)], { type: file.mimeType });
-    logger.messaging.log('[VoiceMessageBubble] No hay archivo local:', file.error);
-  } catch (error) {
-    logger.messaging.error('[VoiceMessageBubble] Error leyendo archivo local:', error);
+  let answer = await fetchServerFile(file_url, group_id);
+  if (!answer.ok && answer.reason === 'not-ours' && file_id) {
+    answer = await fetchServerFile(fileReference(file_id), group_id);
   }
-  return null;
+  if (answer.ok) return answer;
+  logger.messaging.error('[VoiceMessageBubble] Error descargando audio:', answer);
+  return { missing: answer.reason === 'gone' ? 'gone' : 'unreachable' };
 }
 
-/** The session's token goes along, so other hosts are out of the question. */
-function downloadAddress({ file_url, file_id, group_id }: VoiceFile): string | undefined {
-  const address = resolveMediaUrl(file_url);
-  if (address || !file_id) return address;
-  const group = group_id ? `?group_id=${encodeURIComponent(group_id)}` : '';
-  return resolveFileUrl(`${API_FILES_DOWNLOAD}/${encodeURIComponent(file_id)}${group}`);
+async function findLocally(path: string | null | undefined): Promise<Found> {
+  if (!path) return { missing: 'gone' };
+  const local = await openLocalFile(path);
+  if (local.ok) return local;
+  if (local.reason === 'unreadable') {
+    logger.messaging.error('[VoiceMessageBubble] Error leyendo archivo local:', local.cause);
+  }
+  return { missing: 'gone' };
 }
