@@ -6,6 +6,8 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   start: async () => (await import('./start')).measureStart(),
   bridge: async () => (await import('./bridge')).measureBridge(),
   store: async () => (await import('./store')).measureStore(),
+  list: async () => (await import('./list')).measureList(),
+  sync: async () => (await import('./sync')).measureSync(),
 };
 
 const wanted = process.argv.slice(2);
