@@ -1,0 +1,347 @@
+import { act, useState } from 'react';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { linkPreviewService } from '../../conversations';
+import { i18nReady } from '../../core/language';
+import { render } from '../../core/testing';
+import { CHAT_CAPABILITIES } from '../items';
+import type { ChatAdapter, ChatItem, ChatSelection, ChatViewProps } from '../types';
+import { ChatView } from './index';
+
+const send = vi.fn<ChatAdapter['send']>();
+const edit = vi.fn<ChatAdapter['edit']>();
+const renderBody = vi.fn((item: ChatItem) => <p>{item.text}</p>);
+const renderReplyPreview = (_item: ChatItem, onJump?: () => void) => (
+  <button type="button" className="quote" onClick={onJump} />
+);
+const onLoadMore = vi.fn();
+const onDropFiles = vi.fn();
+const ACTIONS = {
+  capabilities: CHAT_CAPABILITIES,
+  canEdit: () => true,
+  canDelete: () => true,
+  remove: async () => ({ ok: true }),
+  send,
+  edit,
+};
+const SELECTION: ChatSelection = {
+  active: true,
+  isSelected: () => false,
+  isDisabled: () => false,
+  onToggle() {},
+  onEnter() {},
+};
+
+let page: Awaited<ReturnType<typeof render>>;
+let change: (next: Partial<ChatViewProps> & { items?: ChatItem[] }) => Promise<void>;
+
+const item = (id: string, fields: Partial<ChatItem> = {}): ChatItem => ({
+  id,
+  text: `texto ${id}`,
+  isMine: false,
+  author: { id: 'ana', name: 'Ana', isGuest: false },
+  sentAt: 1,
+  edited: false,
+  kind: 'text',
+  repliedToId: null,
+  translation: null,
+  raw: {},
+  ...fields,
+});
+const run = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, at) => item(`m${from + at}`));
+
+function Host({ given }: { given: ChatItem[] }) {
+  const [{ items, ...props }, setState] = useState({ items: given } as Parameters<
+    typeof change
+  >[0]);
+  change = (next) => act(async () => setState((now) => ({ ...now, ...next })));
+  const shown = items ?? [];
+  const adapter: ChatAdapter = {
+    ...ACTIONS,
+    myId: 'me',
+    items: shown,
+    typingNames: [],
+    onTyping() {},
+    canWrite: true,
+    translate: async () => ({ ok: true }),
+    getById: (id) => shown.find((one) => one.id === id),
+  };
+  return (
+    <ChatView
+      adapter={adapter}
+      renderBody={renderBody}
+      renderReplyPreview={renderReplyPreview}
+      onLoadMore={onLoadMore}
+      onDropFiles={onDropFiles}
+      onPickAttachment={() => {}}
+      {...props}
+    />
+  );
+}
+
+beforeAll(() => i18nReady);
+beforeEach(() => {
+  for (const mock of [send, edit, renderBody, onLoadMore, onDropFiles]) mock.mockClear();
+  send.mockResolvedValue({ ok: true });
+  edit.mockResolvedValue({ ok: true });
+  Element.prototype.scrollIntoView = vi.fn();
+});
+afterEach(async () => {
+  await page.unmount();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function open(items: ChatItem[] = run(0, 3)) {
+  page = await render(<Host given={items} />);
+}
+
+const find = <Kind extends Element>(selector: string) =>
+  page.container.querySelector<Kind & HTMLElement>(selector);
+const list = () => find('.chat-view-messages') as HTMLElement;
+/** The one that can be seen. */
+const field = () =>
+  find<HTMLTextAreaElement>('.composer:not([hidden]) textarea') as HTMLTextAreaElement;
+const banner = () => find('.composer:not([hidden]) .composer-banner')?.textContent;
+
+async function write(text: string) {
+  const set = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set;
+  await act(async () => {
+    set?.call(field(), text);
+    field().dispatchEvent(new Event('input', { bubbles: true }));
+  });
+}
+
+function enter(options: KeyboardEventInit = {}) {
+  const event = { key: 'Enter', bubbles: true, cancelable: true, ...options };
+  return act(async () => field().dispatchEvent(new KeyboardEvent('keydown', event)));
+}
+
+async function choose(messageId: string, name: string) {
+  const row = `[data-message-ids=${messageId}]`;
+  await act(async () => find(`${row} .message-options`)?.click());
+  const entries = [...page.container.querySelectorAll<HTMLElement>('[role=menuitem]')];
+  await act(async () => entries.find(({ textContent }) => textContent === name)?.click());
+}
+
+it('draws only the new one of a long list', async () => {
+  const items = run(0, 200).map((one, at) => (at % 10 ? one : { ...one, repliedToId: 'm1' }));
+  await open(items);
+  renderBody.mockClear();
+  await change({ items: [...items, item('new')] });
+  expect(renderBody.mock.calls.map(([{ id }]) => id)).toEqual(['new']);
+});
+
+describe('writing', () => {
+  it('sends with Enter, but neither half a word of an input method nor blanks', async () => {
+    await open();
+    await write('  ');
+    await enter();
+    await write('に');
+    await enter({ isComposing: true });
+    await enter({ shiftKey: true });
+    expect(send).not.toHaveBeenCalled();
+    await write(' 日本 ');
+    await enter();
+    expect(send.mock.calls).toEqual([['日本', { replyToId: null, linkPreview: null }]]);
+    expect(field().value).toBe('');
+  });
+
+  it('gives back what could not be sent, and keeps what was written since', async () => {
+    let answer = (_: { ok: boolean }) => {};
+    send.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+    await open();
+    await choose('m1', 'Responder');
+    expect(banner()).toBe('Respondiendo a Anatexto m1');
+    await write('uno');
+    await enter();
+    await write('dos');
+    await act(async () => answer({ ok: false }));
+    expect(field().value).toBe('uno\ndos');
+    expect(banner()).toContain('Ana');
+
+    send.mockRejectedValueOnce(new Error('Offline'));
+    await enter();
+    expect(field().value).toBe('uno\ndos');
+    await enter();
+    expect(send.mock.calls.map(([, { replyToId }]) => replyToId)).toEqual(['m1', 'm1', 'm1']);
+    expect([field().value, banner()]).toEqual(['', undefined]);
+  });
+
+  it('corrects a message without losing what was begun', async () => {
+    await open([item('m1', { isMine: true }), item('m2')]);
+    await write('a medias');
+    await choose('m2', 'Responder');
+    await choose('m1', 'Corregir');
+    expect(field().value).toBe('texto m1');
+    expect(field().placeholder).toBe('Editando mensaje');
+    expect(document.activeElement).toBe(field());
+    expect(find('.composer:not([hidden]) [aria-label=Adjuntar]')).toBeNull();
+
+    edit.mockResolvedValueOnce({ ok: false });
+    await write('mejor');
+    await enter();
+    expect([field().value, banner()]).toEqual(['mejor', 'Editando mensajetexto m1']);
+    await enter();
+    expect(edit.mock.calls).toEqual(Array(2).fill(['m1', 'mejor']));
+    expect([field().value, banner()]).toEqual(['a medias', undefined]);
+
+    await change({ selection: SELECTION, selectionBar: <b>2</b> });
+    expect([field(), find('b')?.textContent]).toEqual([null, '2']);
+    await change({ selection: undefined, selectionBar: undefined });
+    expect(field().value).toBe('a medias');
+  });
+
+  it('hands over pasted files with the answered message, and leaves texts alone', async () => {
+    await open();
+    await choose('m1', 'Responder');
+    const paste = async (files: File[]) => {
+      const clipboardData = { items: [], files, types: files.length ? ['Files'] : ['text/plain'] };
+      const event = new Event('paste', { bubbles: true, cancelable: true });
+      await act(async () => field().dispatchEvent(Object.assign(event, { clipboardData })));
+      return event.defaultPrevented;
+    };
+    const picture = new File(['x'], 'a.png', { type: 'image/png' });
+    expect(await paste([])).toBe(false);
+    expect(await paste([picture])).toBe(true);
+    expect(await paste([picture])).toBe(true);
+    expect(onDropFiles.mock.calls).toEqual([
+      [[picture], 'm1'],
+      [[picture], null],
+    ]);
+  });
+
+  it('shows the page behind a link once the writer pauses, and not after sending', async () => {
+    vi.useFakeTimers();
+    const preview = { url: 'https://a.example', domain: 'a.example', title: 'Sala Norte' };
+    const fetched = vi.spyOn(linkPreviewService, 'fetchPreview').mockResolvedValue(preview);
+    const pause = () => act(() => vi.advanceTimersByTimeAsync(500));
+    await open();
+    await write('Mira https://a.example');
+    await write('Mira https://a.example ya');
+    expect(fetched).not.toHaveBeenCalled();
+    await pause();
+    expect(fetched).toHaveBeenCalledTimes(1);
+    expect(find('.composer')?.textContent).toContain('Sala Norte');
+    await act(async () => find('[aria-label=Quitar]')?.click());
+    expect(find('.composer')?.textContent).not.toContain('Sala Norte');
+    await write('Mira https://a.example ya.');
+    await pause();
+    await write('Mira https://a.example ya…');
+    await enter();
+    await pause();
+    expect(send.mock.calls[0]?.[1]).toEqual({ replyToId: null, linkPreview: preview });
+    expect(find('.composer')?.textContent).not.toContain('Sala Norte');
+  });
+
+  it('counts long texts', async () => {
+    await open();
+    const counter = () => find('.composer-length');
+    await write('x'.repeat(5000));
+    expect(counter()).toBeNull();
+    await write('x'.repeat(60_000));
+    expect(counter()?.textContent).toBe('60000 / 65536');
+    expect(counter()?.classList).not.toContain('composer-length-red');
+    await write('x'.repeat(60_001));
+    expect(counter()?.classList).toContain('composer-length-red');
+    expect(field().maxLength).toBe(65_536);
+  });
+});
+
+describe('reading', () => {
+  /** Every message is 50 pixels high in a window of 500; pictures may add to it. */
+  function layOut(pictures = { height: 0 }) {
+    const rows = () => document.querySelectorAll('.chat-row').length;
+    vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockImplementation(
+      () => rows() * 50 + pictures.height,
+    );
+    vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(500);
+    return pictures;
+  }
+  const scrollTo = (offset: number) =>
+    act(async () => {
+      list().scrollTop = offset;
+      list().dispatchEvent(new Event('scroll'));
+    });
+
+  it('keeps the place when older messages come, and shows the end when new ones do', async () => {
+    const pictures = layOut();
+    await open(run(100, 150));
+    await change({ items: run(100, 151) });
+    expect(list().scrollTop).toBe(51 * 50);
+    await scrollTo(30);
+    pictures.height = 400;
+    await change({ items: run(50, 151) });
+    expect(list().scrollTop).toBe(30 + 50 * 50);
+    await change({ items: run(50, 151).map((one) => ({ ...one, edited: true })) });
+    expect(list().scrollTop).toBe(30 + 50 * 50);
+    await change({ items: run(50, 152) });
+    expect(list().scrollTop).toBe(102 * 50 + 400);
+  });
+
+  it('asks for older messages near the top, one page at a time', async () => {
+    layOut();
+    await open(run(100, 150));
+    await change({ hasMore: true });
+    await scrollTo(80);
+    expect(onLoadMore).not.toHaveBeenCalled();
+    await scrollTo(79);
+    expect(onLoadMore).toHaveBeenCalledTimes(1);
+    await change({ loadingMore: true });
+    await scrollTo(10);
+    await change({ loadingMore: false, hasMore: false });
+    await scrollTo(5);
+    expect(onLoadMore).toHaveBeenCalledTimes(1);
+  });
+
+  it('leads to a quoted message through at most twenty older pages', async () => {
+    layOut();
+    const quote = item('quote', { repliedToId: 'm0' });
+    /** Each page brings one message; the quoted one comes with the last. */
+    const openWithPages = async (count: number) => {
+      await open([item('m100'), quote]);
+      await change({ hasMore: true });
+      await act(async () => find('.quote')?.click());
+      for (let page = 1; page <= count; page += 1) {
+        await change({ loadingMore: true });
+        const older = [...(page === count ? run(0, 1) : []), ...run(100 - page, 101)];
+        await change({ items: [...older, quote], loadingMore: false });
+      }
+    };
+    const highlighted = () => find<HTMLElement>('.chat-row-highlighted')?.dataset.messageIds;
+
+    await openWithPages(3);
+    expect(highlighted()).toBe('m0');
+    expect(onLoadMore).toHaveBeenCalledTimes(3);
+    await page.unmount();
+
+    onLoadMore.mockClear();
+    await openWithPages(21);
+    expect(highlighted()).toBeUndefined();
+    expect(onLoadMore).toHaveBeenCalledTimes(20);
+  });
+
+  it('fetches on while a page of pictures folds into too little to scroll', async () => {
+    layOut();
+    const pictures = run(0, 50).map((one) => ({ ...one, kind: 'image' as const }));
+    await open(pictures.slice(25));
+    await change({ hasMore: true, groupImages: true, renderImageGroup: () => <i /> });
+    expect(page.container.querySelectorAll('i')).toHaveLength(1);
+    list().scrollTop = 0;
+    onLoadMore.mockClear();
+    await change({ items: pictures });
+    expect(onLoadMore).toHaveBeenCalledTimes(1);
+    await change({ loadingMore: true });
+    await change({ loadingMore: false });
+    expect(onLoadMore).toHaveBeenCalledTimes(1);
+  });
+
+  it('reports messages that come twice, once', async () => {
+    const logged = vi.spyOn(console, 'error').mockReturnValue();
+    await open([...run(0, 2), ...run(0, 2)]);
+    await change({ items: [...run(0, 2), ...run(0, 3)] });
+    const reports = logged.mock.calls.filter(([line]) => String(line).includes('[Chat]'));
+    expect(reports).toHaveLength(1);
+    expect(reports[0]?.[0]).toContain('La lista trae 2 id(s) repetido(s): m0, m1');
+  });
+});
