@@ -1,5 +1,5 @@
 export type { ChatRouteState } from './chatRouteState';
 export { foldForSearch } from './foldForSearch';
-export { forgetRecentEmojis } from './helpers';
+export { forgetRecentEmojis, formatClock } from './helpers';
 export { openLocalFile } from './media/localFile';
 export { fetchServerFile, fileReference } from './media/serverFile';

@@ -46,7 +46,6 @@ export {
 } from './messagesStore';
 export { syncKeyNames, syncService } from './sync';
 export {
-  formatVoiceDuration,
   VoiceMessageBubble,
   type VoiceMessageBubbleProps,
   VoiceMessageService,

@@ -1,9 +1,9 @@
 import { ArrowUp, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { formatClock } from '../../chat';
 import { IconButton } from '../../core/ui';
 import { VOICE_NOTE_LIMITS } from './recording';
-import { formatVoiceDuration } from './voiceDurations';
 import { VoiceMessageService } from './voiceMessageService';
 
 /** In seconds: so long before the end of the longest note, the rest is counted down. */
@@ -32,7 +32,7 @@ export function RecordingStrip({ onCancel, onSend }: RecordingStripProps) {
         ))}
       </div>
       <span className="voice-recorder-time" role="timer">
-        {formatVoiceDuration(duration)}
+        {formatClock(duration)}
       </span>
       {secondsLeft <= COUNTDOWN && <span className="voice-recorder-rest">{secondsLeft}s</span>}
       <IconButton label={t('common.cancel')} onClick={onCancel}>

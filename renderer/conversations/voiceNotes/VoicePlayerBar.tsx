@@ -1,7 +1,7 @@
 import { Languages, Mic, Pause, Play } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { formatClock } from '../../chat';
 import { classNames, IconButton } from '../../core/ui';
-import { formatVoiceDuration } from './voiceDurations';
 import './VoicePlayerBar.css';
 
 export interface VoicePlayerBarProps {
@@ -47,9 +47,7 @@ export function VoicePlayerBar(props: VoicePlayerBarProps) {
       <div className="voice-player-track">
         <div className="voice-player-progress" style={{ width: `${share * 100}%` }} />
       </div>
-      <span className="voice-player-time">
-        {formatVoiceDuration(isPlaying ? progress : duration)}
-      </span>
+      <span className="voice-player-time">{formatClock(isPlaying ? progress : duration)}</span>
       <Kind size={16} />
     </div>
   );

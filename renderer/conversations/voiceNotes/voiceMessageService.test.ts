@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { collectPlayers, fakeMicrophone } from './fakeSound';
 import { createPlayback } from './playback';
 import { createRecording, type RecordingState } from './recording';
-import { formatTime, formatVoiceDuration } from './voiceDurations';
+import { VoiceMessageService } from './voiceMessageService';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -126,6 +126,5 @@ it('plays one address at a time, within bounds of volume and speed', async () =>
 });
 
 it('writes times', () => {
-  expect([0, 9.9, 65.7, 300].map(formatVoiceDuration)).toEqual(['0:00', '0:09', '1:05', '5:00']);
-  expect(formatTime(65.7)).toBe('01:05');
+  expect(VoiceMessageService.getInstance().formatTime(65.7)).toBe('01:05');
 });

@@ -1,8 +1,8 @@
+import { formatClock } from '../../chat';
 import { logger } from '../../core/log';
 import { revokeBlobUrl } from '../files';
 import { createPlayback, getAudioDuration } from './playback';
 import { createRecording } from './recording';
-import { formatTime } from './voiceDurations';
 
 let instance: ReturnType<typeof createVoiceMessageService> | undefined;
 
@@ -21,6 +21,7 @@ function createVoiceMessageService() {
     ...createPlayback(),
     getAudioDuration,
     revokeBlobUrl,
-    formatTime,
+    /** As "01:05". */
+    formatTime: (seconds: number) => formatClock(seconds).padStart(5, '0'),
   };
 }
