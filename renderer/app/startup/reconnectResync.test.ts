@@ -1,5 +1,14 @@
-import { expect, it, vi } from 'vitest';
-import { createDropTracker } from './reconnectResync';
+import { createElement } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { syncService, useMessagesStore } from '../../conversations';
+import { messagingSocketService } from '../../core/sockets';
+import { render } from '../../core/testing';
+import { createDropTracker, useSyncAlReconectar } from './reconnectResync';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 it.each([
   ['the first connection', [undefined], 0],
@@ -15,4 +24,30 @@ it.each([
     else tracker.alConectar(event as boolean | undefined);
   }
   expect(act).toHaveBeenCalledTimes(times);
+});
+
+it('fetches what was missed once a running synchronisation, which may be older, has ended', async () => {
+  vi.useFakeTimers();
+  const heard = new Map<string, () => void>();
+  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+    heard.set(event, listener as () => void);
+  });
+  vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
+  const sync = vi.spyOn(syncService, 'sync').mockResolvedValue(true);
+  const running = { ...syncService.getState(), isSyncing: true };
+  const state = vi.spyOn(syncService, 'getState').mockReturnValue(running);
+  const window = await render(
+    createElement(() => {
+      useSyncAlReconectar(true);
+      return null;
+    }),
+  );
+  heard.get('disconnect')?.();
+  heard.get('connect')?.();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(sync).not.toHaveBeenCalled();
+  state.mockReturnValue({ ...running, isSyncing: false });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(sync).toHaveBeenCalledOnce();
+  await window.unmount();
 });

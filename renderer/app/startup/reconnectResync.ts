@@ -16,7 +16,11 @@ const RESYNC_DELAY_MS = 1000;
 export function useSyncAlReconectar(enabled: boolean): void {
   useEffect(() => {
     if (!enabled) return;
-    const debouncer = createDebouncer(RESYNC_DELAY_MS, () => void resync());
+    const debouncer = createDebouncer(RESYNC_DELAY_MS, () => {
+      // What a running one brings may be older than the drop.
+      if (syncService.getState().isSyncing) debouncer.arma();
+      else void resync();
+    });
     const drops = createDropTracker(debouncer.arma);
     const connected = () => drops.alConectar(messagingSocketService.laSesionSeRecupero());
     messagingSocketService.on('disconnect', drops.alCaer);
