@@ -38,7 +38,9 @@ export function createCall(request: IncomingMessage, url: URL, params: Call['par
     async readForm() {
       const content = await readBody(request);
       const type = request.headers['content-type'] ?? '';
-      const form = new Response(new Uint8Array(content), { headers: { 'Content-Type': type } }).formData();
+      const form = new Response(new Uint8Array(content), {
+        headers: { 'Content-Type': type },
+      }).formData();
       return form.catch(() => new FormData());
     },
   };

@@ -34,6 +34,7 @@ export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
 export { usableAvatarUrl } from './usableAvatarUrl';
+export { useFocusReturn } from './useFocusReturn';
 export {
   type VoiceGender,
   VoiceGenderPicker,

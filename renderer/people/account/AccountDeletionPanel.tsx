@@ -3,8 +3,7 @@ import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'rea
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { AuthStore, GoogleSignIn } from '../../core/session';
-import { Button, Card, Input, SettingRow } from '../../core/ui';
-import { useFocusReturn } from '../../core/ui/useFocusReturn';
+import { Button, Card, Input, SettingRow, useFocusReturn } from '../../core/ui';
 import {
   cancelAccountDeletion,
   type DeletionAnswer,
