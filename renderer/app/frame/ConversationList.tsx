@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { arrowTarget } from '../../core/ui';
 import { ConversationListItem } from './ConversationListItem';
@@ -49,22 +49,18 @@ export function ConversationList(props: ConversationListProps) {
           const conversation = conversations[place];
           return (
             conversation && (
-              <li
+              <Row
                 key={conversation.id}
-                aria-posinset={place + 1}
-                aria-setsize={conversations.length}
-                style={{ top: place * ROW_HEIGHT_PX }}
-                onFocus={() => setFocusedId(conversation.id)}
-              >
-                <ConversationListItem
-                  conversation={conversation}
-                  isActive={conversationPath(conversation) === activePath}
-                  isTabStop={place === tabStop}
-                  isMenuOpen={conversation.id === menuId}
-                  onClick={() => onOpen(conversation)}
-                  onMenuClick={(event) => onMenu(conversation, event.currentTarget)}
-                />
-              </li>
+                conversation={conversation}
+                place={place}
+                count={conversations.length}
+                isActive={conversationPath(conversation) === activePath}
+                isTabStop={place === tabStop}
+                isMenuOpen={conversation.id === menuId}
+                onFocus={setFocusedId}
+                onOpen={onOpen}
+                onMenu={onMenu}
+              />
             )
           );
         })}
@@ -72,6 +68,35 @@ export function ConversationList(props: ConversationListProps) {
     </div>
   );
 }
+
+interface RowProps extends Pick<ConversationListProps, 'onOpen' | 'onMenu'> {
+  conversation: ListedConversation;
+  place: number;
+  count: number;
+  isActive: boolean;
+  isTabStop: boolean;
+  isMenuOpen: boolean;
+  onFocus: (id: string) => void;
+}
+
+/** Rows that stay in sight are not drawn again while the list scrolls. */
+const Row = memo(function Row({ place, count, onFocus, onOpen, onMenu, ...item }: RowProps) {
+  const { conversation } = item;
+  return (
+    <li
+      aria-posinset={place + 1}
+      aria-setsize={count}
+      style={{ top: place * ROW_HEIGHT_PX }}
+      onFocus={() => onFocus(conversation.id)}
+    >
+      <ConversationListItem
+        {...item}
+        onClick={() => onOpen(conversation)}
+        onMenuClick={(event) => onMenu(conversation, event.currentTarget)}
+      />
+    </li>
+  );
+});
 
 /** Tab leads to the row where the person was last, else to the open conversation. */
 function placeOfTabStop(
