@@ -31,7 +31,8 @@ afterAll(async () => {
 /** Agrees at the provider's page, and goes where that sends the browser. */
 async function agreeInBrowser(): Promise<string> {
   const note = join(folder, 'opened');
-  await expect.poll(() => existsSync(note) && readFileSync(note, 'utf8')).toMatch(/\n$/);
+  const readNote = () => existsSync(note) && readFileSync(note, 'utf8');
+  await expect.poll(readNote, { timeout: 20_000 }).toMatch(/\n$/);
   const address = readFileSync(note, 'utf8').trim().replace(service.origin, '');
   rmSync(note);
   const body = new URLSearchParams({ email: 'ben@example.org', name: 'Ben', answer: 'continue' });

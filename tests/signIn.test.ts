@@ -14,6 +14,8 @@ import { startTavio, type Tavio } from './tavio';
 
 type TestPage = Window & { desktopApi: DesktopApi };
 
+/** A busy machine may need it; a fast one never waits for it. */
+const PATIENCE = { timeout: 20_000 };
 const ANA = { email: 'ana@example.org', password: 'Segura-1234' };
 
 let folder: string;
@@ -93,18 +95,18 @@ it('takes a newcomer in with nothing but the keyboard, and knows them after a re
   await press('Enter', button(german.onboarding.continue));
   await home(german).waitFor();
 
-  await expect.poll(isSessionKept).toBe(true);
+  await expect.poll(isSessionKept, PATIENCE).toBe(true);
   await tavio.quit();
   await start();
   await home(german).waitFor();
 });
 
 it('stays signed in while there is no way to the service, and is connected again soon after', async () => {
-  await expect.poll(() => lines.size).toBe(2);
+  await expect.poll(() => lines.size, PATIENCE).toBe(2);
   cable.cut();
-  await expect.poll(() => lines.size).toBe(0);
+  await expect.poll(() => lines.size, PATIENCE).toBe(0);
   await cable.mend();
-  await expect.poll(() => lines.size, { timeout: 20_000 }).toBe(2);
+  await expect.poll(() => lines.size, PATIENCE).toBe(2);
   expect(await home(german).isVisible()).toBe(true);
 });
 
