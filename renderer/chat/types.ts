@@ -89,6 +89,7 @@ export interface ChatAdapter {
   edit(id: string, text: string): Promise<ChatActionResult>;
   remove(id: string): Promise<ChatActionResult>;
   translate(item: ChatItem, language: string): Promise<ChatActionResult>;
+  /** Always the same function, so that what uses it need not be made anew with every message. */
   getById(id: string): ChatItem | undefined;
   /** Only in the chats of meetings. */
   attach?(files: File[]): Promise<ChatActionResult>;

@@ -112,10 +112,11 @@ async function write(text: string) {
   });
 }
 
-function enter(options: KeyboardEventInit = {}) {
-  const event = { key: 'Enter', bubbles: true, cancelable: true, ...options };
+function press(key: string, options: KeyboardEventInit = {}) {
+  const event = { key, bubbles: true, cancelable: true, ...options };
   return act(async () => field().dispatchEvent(new KeyboardEvent('keydown', event)));
 }
+const enter = (options?: KeyboardEventInit) => press('Enter', options);
 
 async function choose(messageId: string, name: string) {
   const row = `[data-message-ids=${messageId}]`;
@@ -153,6 +154,9 @@ describe('writing', () => {
     await open();
     await choose('m1', 'Responder');
     expect(banner()).toBe('Respondiendo a Anatexto m1');
+    await press('Escape');
+    expect(banner()).toBeUndefined();
+    await choose('m1', 'Responder');
     await write('uno');
     await enter();
     await write('dos');

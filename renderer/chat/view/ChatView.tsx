@@ -1,7 +1,6 @@
-import { Pencil, Reply, X } from 'lucide-react';
-import { type ReactNode, useCallback, useState } from 'react';
+import { Pencil, Reply } from 'lucide-react';
+import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '../../core/ui';
 import { quoteEssentials, quoteLine } from '../previews';
 import type { ChatActionResult, ChatItem, ChatViewProps } from '../types';
 import { MessageComposer } from './MessageComposer';
@@ -51,14 +50,12 @@ export function ChatView(props: ChatViewProps) {
           disabled={!adapter.canWrite}
           allowVoice={false}
           onType={adapter.onTyping}
-          banner={
-            <Banner
-              icon={<Pencil size={14} />}
-              title={t('chat.editingMessage')}
-              text={corrected.text}
-              onCancel={() => setCorrected(null)}
-            />
-          }
+          banner={{
+            icon: <Pencil size={14} />,
+            title: t('chat.editingMessage'),
+            text: corrected.text,
+            onCancel: () => setCorrected(null),
+          }}
           onSend={async (text) => {
             const isDone = await succeeds(() => adapter.edit(corrected.id, text));
             if (isDone) setCorrected((now) => (now === corrected ? null : now));
@@ -96,18 +93,16 @@ function Writer(props: WriterProps) {
       focusFor={replyTo}
       onType={adapter.onTyping}
       banner={
-        replyTo && (
-          <Banner
-            icon={<Reply size={14} />}
-            title={
-              <>
-                {t('chat.replyingTo')} <bdi>{replyTo.author.name}</bdi>
-              </>
-            }
-            text={quoteLine(quoteEssentials(replyTo), t)}
-            onCancel={() => setReplyTo(() => null)}
-          />
-        )
+        replyTo && {
+          icon: <Reply size={14} />,
+          title: (
+            <>
+              {t('chat.replyingTo')} <bdi>{replyTo.author.name}</bdi>
+            </>
+          ),
+          text: quoteLine(quoteEssentials(replyTo), t),
+          onCancel: () => setReplyTo(() => null),
+        }
       }
       onSend={async (text, linkPreview) => {
         const replyToId = takeReplyId();
@@ -128,32 +123,6 @@ function Writer(props: WriterProps) {
       allowVoice={capabilities.voice && !isHidden}
       onSendVoice={(blobUrl, seconds) => onSendVoice?.(blobUrl, seconds, takeReplyId())}
     />
-  );
-}
-
-interface BannerProps {
-  icon: ReactNode;
-  title: ReactNode;
-  text: string;
-  onCancel(): void;
-}
-
-/** What the text in the composer answers or corrects. */
-function Banner({ icon, title, text, onCancel }: BannerProps) {
-  const { t } = useTranslation();
-  return (
-    <div className="composer-banner">
-      {icon}
-      <div>
-        <p className="composer-banner-title">{title}</p>
-        <p className="composer-banner-text" dir="auto">
-          {text}
-        </p>
-      </div>
-      <IconButton label={t('common.cancel')} onClick={onCancel}>
-        <X size={16} />
-      </IconButton>
-    </div>
   );
 }
 

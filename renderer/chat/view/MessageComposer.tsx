@@ -3,7 +3,6 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
-  type ReactNode,
   useEffect,
   useRef,
   useState,
@@ -16,6 +15,7 @@ import { EmojiPicker } from '../helpers';
 import { insertAtCaret, isComposing } from '../helpers/textField';
 import { filesFromDataTransfer, hasDraggedFiles, LinkPreviewCard } from '../previews';
 import type { AttachmentSource } from '../types';
+import { ComposerBanner, type ComposerBannerProps } from './ComposerBanner';
 import { useLinkPreview } from './useLinkPreview';
 import './MessageComposer.css';
 
@@ -38,15 +38,15 @@ export interface MessageComposerProps {
   /** Out of sight it keeps its text. */
   hidden?: boolean;
   placeholder?: string;
-  /** What the text answers or corrects, inside the top of the box. */
-  banner?: ReactNode;
+  /** Inside the top of the box; Escape cancels it, too. */
+  banner?: ComposerBannerProps | null;
   /** Whenever it changes, the field takes the focus. */
   focusFor?: unknown;
 }
 
 export function MessageComposer(props: MessageComposerProps) {
   const { initialText, onAttach, onAttachFiles, disabled = false, hidden = false } = props;
-  const { allowVoice = true, onSendVoice, focusFor } = props;
+  const { allowVoice = true, onSendVoice, banner, focusFor } = props;
   const { t } = useTranslation();
   const [text, setText] = useState(initialText ?? '');
   const [isSaving, setSaving] = useState(false);
@@ -81,19 +81,24 @@ export function MessageComposer(props: MessageComposerProps) {
     }
     setText('');
     link.forget();
+    // The button that was pressed is gone without a text.
+    field.current?.focus();
     if (await props.onSend(sent, link.preview)) return;
     // Whatever was written meanwhile stays, too.
     setText((typed) => (typed ? `${sent}\n${typed}` : sent));
   };
 
-  const sendWithEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return;
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isComposing(event)) return;
+    if (event.key === 'Escape') banner?.onCancel();
+    if (event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
     void send();
   };
 
+  const takesFiles = onAttachFiles !== undefined && !disabled;
   const takeFiles = (event: DragEvent | ClipboardEvent, data: DataTransfer) => {
-    const files = onAttachFiles ? filesFromDataTransfer(data) : [];
+    const files = takesFiles ? filesFromDataTransfer(data) : [];
     if (files.length === 0) return;
     event.preventDefault();
     onAttachFiles?.(files);
@@ -105,11 +110,11 @@ export function MessageComposer(props: MessageComposerProps) {
       className="composer"
       hidden={hidden}
       onDragOver={(event) => {
-        if (onAttachFiles && hasDraggedFiles(event.dataTransfer)) event.preventDefault();
+        if (takesFiles && hasDraggedFiles(event.dataTransfer)) event.preventDefault();
       }}
       onDrop={(event) => takeFiles(event, event.dataTransfer)}
     >
-      {props.banner}
+      {banner && <ComposerBanner {...banner} />}
       {!isStripShown && (link.preview || link.isLoading) && (
         <div className="composer-link">
           {link.preview ? (
@@ -159,7 +164,7 @@ export function MessageComposer(props: MessageComposerProps) {
               disabled={disabled}
               readOnly={isSaving}
               onChange={(event) => change(event.target.value)}
-              onKeyDown={sendWithEnter}
+              onKeyDown={onKeyDown}
               onPaste={(event) => takeFiles(event, event.clipboardData)}
             />
             {text.length > LONG && (
