@@ -30,6 +30,7 @@ export {
   SkeletonRows,
 } from './states';
 export { Tabs, type TabsProps } from './Tabs';
+export { TextArea, type TextAreaProps } from './TextArea';
 export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
