@@ -90,7 +90,12 @@ export function createSockets({ server, tokens, recovery }: Needs) {
     },
 
     /** Ends every connection, and the HTTPS server with them. */
-    close: () => io.close(),
+    async close() {
+      const closed = io.close();
+      // Browsers open connections ahead that never ask for anything.
+      server.closeAllConnections();
+      await closed;
+    },
   };
 }
 

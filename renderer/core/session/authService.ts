@@ -67,8 +67,8 @@ export type Validation =
 
 /** Requests that come before there is a session; their 401 says nothing about one. */
 const WITHOUT_SESSION = { requireAuth: false, on401: 'resource' } as const;
-/** The person looks at a splash until these are answered or given up. */
-const WAITED_FOR = { timeout: 8_000 };
+/** The person looks at a splash until these are answered or given up, so there is one try. */
+const WAITED_FOR = { timeout: 8_000, retry: false } as const;
 
 /** The account at the service, and what a session leaves on this computer. Keeps no state itself. */
 export class AuthService {

@@ -4,7 +4,7 @@ import { removeFromLocalStorage } from './tokenStore';
 
 const WRITE_DELAY_MS = 300;
 
-let pending: string | undefined;
+let pending: { name: string; text: string } | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
@@ -30,8 +30,8 @@ export const DesktopStorage = {
 
   async setItem(name: string, text: string): Promise<void> {
     clearTimeout(timer);
-    pending = text;
-    timer = setTimeout(() => write(name), WRITE_DELAY_MS);
+    pending = { name, text };
+    timer = setTimeout(writePending, WRITE_DELAY_MS);
   },
 
   async removeItem(name: string): Promise<void> {
@@ -49,10 +49,13 @@ export const DesktopStorage = {
   },
 };
 
-async function write(name: string): Promise<void> {
-  const text = pending;
+// Quitting right after a sign-in must not lose it.
+addEventListener('pagehide', () => void writePending());
+
+async function writePending(): Promise<void> {
+  if (!pending) return;
+  const { name, text } = pending;
   pending = undefined;
-  if (text === undefined) return;
   if (!hasDesktop()) {
     logger.auth.warn(
       '[DesktopStorage] Sin almacén seguro la sesión no se guarda, y en claro no se escribe',
