@@ -21,3 +21,9 @@ export function insertAtCaret(
   field.setRangeText(added, field.selectionStart, field.selectionEnd, 'end');
   return field.value;
 }
+
+/** To write on where the text ends. */
+export function focusEnd(field: HTMLTextAreaElement | null): void {
+  field?.focus();
+  field?.setSelectionRange(field.value.length, field.value.length);
+}

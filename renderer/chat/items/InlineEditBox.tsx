@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../core/ui';
 import { EmojiPicker } from '../helpers';
-import { insertAtCaret, isComposing } from '../helpers/textField';
+import { focusEnd, insertAtCaret, isComposing } from '../helpers/textField';
 import './InlineEditBox.css';
 
 export interface InlineEditBoxProps {
@@ -16,7 +16,7 @@ export interface InlineEditBoxProps {
 export function InlineEditBox({ text, onChange, onSave, onCancel }: InlineEditBoxProps) {
   const { t } = useTranslation();
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => field.current?.focus(), []);
+  useEffect(() => focusEnd(field.current), []);
 
   return (
     <div className="inline-edit">

@@ -12,7 +12,7 @@ import type { LinkPreview } from '../../../bridge';
 import { VoiceRecorder } from '../../conversations';
 import { classNames, IconButton, MenuButton } from '../../core/ui';
 import { EmojiPicker } from '../helpers';
-import { insertAtCaret, isComposing } from '../helpers/textField';
+import { focusEnd, insertAtCaret, isComposing } from '../helpers/textField';
 import { filesFromDataTransfer, hasDraggedFiles, LinkPreviewCard } from '../previews';
 import type { AttachmentSource } from '../types';
 import { ComposerBanner, type ComposerBannerProps } from './ComposerBanner';
@@ -58,10 +58,7 @@ export function MessageComposer(props: MessageComposerProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what it is focused for may change, too.
   useEffect(() => {
-    const { current } = field;
-    if (hidden || !current) return;
-    current.focus();
-    current.setSelectionRange(current.value.length, current.value.length);
+    if (!hidden) focusEnd(field.current);
   }, [hidden, focusFor]);
 
   const change = (next: string) => {
