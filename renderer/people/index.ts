@@ -13,6 +13,7 @@ export {
   BlocksService,
   blocksService,
 } from './blocksService';
+export { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 export {
   type Contact,
   contactUserId,

@@ -4,7 +4,7 @@ import { clearMeetingConversation, useMessagesStore } from '../../conversations'
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { Button, Dialog } from '../../core/ui';
-import { ContactsStore } from '../../people';
+import { ConfirmDialog, ContactsStore } from '../../people';
 import { conversationName, type ListedConversation } from './listedConversations';
 
 export interface Question {
@@ -57,23 +57,15 @@ export function ConversationQuestion({ question, onChange }: ConversationQuestio
   };
 
   return (
-    <Dialog
+    <ConfirmDialog
+      visible
+      type="error"
       title={title}
-      dangerous
-      onClose={close}
-      actions={
-        <>
-          <Button variant="outline" onClick={close}>
-            {t('common.cancel')}
-          </Button>
-          <Button variant="danger" onClick={confirm}>
-            {action}
-          </Button>
-        </>
-      }
-    >
-      {text}
-    </Dialog>
+      message={text}
+      confirmText={action}
+      onConfirm={confirm}
+      onCancel={close}
+    />
   );
 }
 

@@ -1,4 +1,4 @@
-import { TriangleAlert } from 'lucide-react';
+import { CircleCheck, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
 import {
   type KeyboardEvent,
   type MouseEvent,
@@ -17,16 +17,27 @@ export interface DialogProps {
   actions: ReactNode;
   /** Escape, or a click beside the dialog. */
   onClose: () => void;
-  /** Marks what can't be undone. */
-  dangerous?: boolean;
+  /** Stands above the title. */
+  sign?: DialogSign;
   className?: string;
 }
 
+/** What can't be undone asks with `error`. */
+export type DialogSign = 'info' | 'warning' | 'error' | 'success';
+
+const SIGNS: Record<DialogSign, LucideIcon> = {
+  info: Info,
+  warning: TriangleAlert,
+  error: TriangleAlert,
+  success: CircleCheck,
+};
+
 /** Open as long as it is there; then the focus goes back to where it was. */
-export function Dialog({ title, children, actions, onClose, dangerous, className }: DialogProps) {
+export function Dialog({ title, children, actions, onClose, sign, className }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const isPressedInside = useRef(false);
   const id = useId();
+  const Sign = sign && SIGNS[sign];
 
   useLayoutEffect(() => {
     const element = dialog.current;
@@ -68,9 +79,9 @@ export function Dialog({ title, children, actions, onClose, dangerous, className
       }}
     >
       <div className="dialog-box">
-        {dangerous && (
-          <div className="dialog-warning">
-            <TriangleAlert size={20} />
+        {Sign && (
+          <div className={`dialog-sign dialog-sign-${sign}`}>
+            <Sign size={20} />
           </div>
         )}
         <h2 id={`${id}-title`} className="dialog-title">

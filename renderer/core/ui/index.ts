@@ -7,7 +7,7 @@ export { Button, type ButtonLook, type ButtonProps, buttonVariants } from './But
 export { Card, CardNote, type CardProps } from './Card';
 export { Checkbox, type CheckboxProps } from './Checkbox';
 export { classNames } from './classNames';
-export { Dialog, type DialogProps } from './Dialog';
+export { Dialog, type DialogProps, type DialogSign } from './Dialog';
 export { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';
