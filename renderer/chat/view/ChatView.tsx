@@ -39,7 +39,8 @@ export function ChatView(props: ChatViewProps) {
       <Writer
         {...props}
         isHidden={isSelecting || corrected !== null}
-        {...{ replyTo, setReplyTo }}
+        replyTo={replyTo}
+        setReplyTo={setReplyTo}
       />
       {corrected && (
         <MessageComposer

@@ -35,11 +35,11 @@ export function MessageList(props: MessageListProps) {
     if (isNear && hasMore && !loadingMore) onLoadMore?.();
   };
   // A page of pictures may fold into one low row, which leaves nothing to scroll.
-  const filledWith = useRef<ChatItem[]>([]);
+  const oldestSeen = useRef<string>(undefined);
   useEffect(() => {
-    if (loadingMore || items.length === 0 || filledWith.current === items) return;
-    filledWith.current = items;
-    loadNearTop();
+    if (loadingMore || ids[0] === oldestSeen.current) return;
+    oldestSeen.current = ids[0];
+    if (ids.length > 0) loadNearTop();
   });
 
   return (

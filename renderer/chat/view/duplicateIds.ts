@@ -17,9 +17,8 @@ export function useDuplicateReport(items: readonly { id: string }[]): void {
   const reported = useRef('');
   useEffect(() => {
     const ids = findDuplicateIds(items);
-    if (ids.join() === reported.current) return;
+    if (ids.length === 0 || ids.join() === reported.current) return;
     reported.current = ids.join();
-    if (ids.length === 0) return;
     const first = ids.slice(0, 5).join(', ');
     logger.messaging.error(`[Chat] La lista trae ${ids.length} id(s) repetido(s): ${first}`);
   }, [items]);
