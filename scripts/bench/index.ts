@@ -6,6 +6,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   start: async () => (await import('./start')).measureStart(),
   bridge: async () => (await import('./bridge')).measureBridge(),
   store: async () => (await import('./store')).measureStore(),
+  list: async () => (await import('./list')).measureList(),
   sync: async () => (await import('./sync')).measureSync(),
 };
 

@@ -40,7 +40,7 @@ it('shows people as the contacts know them now, whichever contact comes first', 
   const rows = [
     row('b1', { username: 'bea', avatar: '/old.png' }),
     row('b1', { username: 'gone' }),
-    row('c1', { avatar: '/c.png' }),
+    row('c1', { display_name: 'Carla', avatar: '/c.png' }),
     row('d1', { username: 'Dan' }),
     row('g1', { username: 'bea', display_name: 'x', is_group: true, avatar: '/g.png' }),
   ];
@@ -48,7 +48,7 @@ it('shows people as the contacts know them now, whichever contact comes first', 
   expect(shown.map((one) => [one.display_name, one.avatar_url, one.isOnline])).toEqual([
     ['Beatriz', '/b.png', false],
     ['renamed', undefined, true],
-    ['c1', '/c.png', true],
+    ['Carla', '/c.png', true],
     ['Dan', undefined, true],
     ['bea', '/g.png', false],
   ]);

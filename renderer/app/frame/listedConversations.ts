@@ -38,7 +38,8 @@ export function completeConversations(
     return {
       ...row,
       isOnline: isConversationOnline(row, overlay) || Boolean(contact?.isOnline),
-      display_name: contact?.displayName || contact?.username || row.username,
+      // The stored name stands until the contacts are there, and wherever they don't know the person.
+      display_name: contact?.displayName || contact?.username || conversationName(row),
       avatar_url: contact?.avatarUrl || row.avatar_url || row.avatar,
       preferred_language: contact?.preferredLanguage,
     };

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { useNavigate } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
@@ -10,10 +10,15 @@ import {
   takeRememberedDeepLink,
 } from './deepLinks';
 
+/** They lead on by themselves once the person is in. */
+const SIGN_IN_SCREENS = ['/login', '/register', '/recuperar', '/verifica', '/bienvenida'];
+
 /** Takes who follows a link to a meeting there, after the sign-in if need be. */
 export function useDeepLinks(): void {
   const navigate = useNavigate();
+  const { pathname } = useLocation();
   const isAuthenticated = AuthStore((state) => state.isAuthenticated);
+  const isIn = isAuthenticated && !SIGN_IN_SCREENS.includes(pathname);
   const visit = useEffectEvent(({ path, state }: DeepLinkDestination) => navigate(path, { state }));
 
   useEffect(() => {
@@ -28,10 +33,10 @@ export function useDeepLinks(): void {
   }, []);
 
   useEffect(() => {
-    if (!isAuthenticated) return;
+    if (!isIn) return;
     const destination = takeRememberedDeepLink();
     if (!destination) return;
     logger.general.log('[DeepLink] Recuperando destino guardado:', destination.path);
     visit(destination);
-  }, [isAuthenticated]);
+  }, [isIn]);
 }

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
-import { useNavigate } from 'react-router';
 import { GoogleSignInButton, type GoogleSignInButtonProps } from './GoogleSignInButton';
 import { ErrorLine } from './SignInPage';
+import { useNavigateWhileShown } from './useNavigateWhileShown';
 
 interface GoogleEntryProps extends Omit<GoogleSignInButtonProps, 'alEntrar'> {
   error: string;
@@ -10,7 +10,7 @@ interface GoogleEntryProps extends Omit<GoogleSignInButtonProps, 'alEntrar'> {
 /** The other way in, below the form. */
 export function GoogleEntry({ error, puedeEntrar, ...button }: GoogleEntryProps) {
   const { t } = useTranslation();
-  const navigate = useNavigate();
+  const navigate = useNavigateWhileShown();
   return (
     <div className="google-entry">
       <p className="google-entry-or">{t('login.or')}</p>

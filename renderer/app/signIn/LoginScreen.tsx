@@ -1,15 +1,16 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Link, useNavigate } from 'react-router';
+import { Link } from 'react-router';
 import { AuthStore, pendingSignUpSteps } from '../../core/session';
 import { Button, Input, ProductName } from '../../core/ui';
 import { GoogleEntry } from './GoogleEntry';
 import { ErrorLine, SignInPage } from './SignInPage';
 import { SignUpFirstDialog } from './SignUpFirstDialog';
+import { useNavigateWhileShown } from './useNavigateWhileShown';
 
 export function LoginScreen() {
   const { t } = useTranslation();
-  const navigate = useNavigate();
+  const navigate = useNavigateWhileShown();
   const isLoading = AuthStore((state) => state.isLoading);
   const error = AuthStore((state) => state.error);
   const { login, clearError } = AuthStore.getState();
