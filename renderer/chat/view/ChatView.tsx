@@ -29,12 +29,7 @@ export function ChatView(props: ChatViewProps) {
   return (
     <section className="chat-view">
       <MessageList {...props} onReply={startReply} onStartEdit={startEdit} />
-      {typing && (
-        <p className="chat-view-typing">
-          <span aria-hidden="true" />
-          {typing}
-        </p>
-      )}
+      {typing && <p className="chat-view-typing">{typing}</p>}
       {isSelecting && selectionBar}
       <Writer
         {...props}

@@ -27,8 +27,8 @@ export function useJump({ list, items, hasMore, loadingMore, onLoadMore }: JumpN
   useEffect(() => {
     if (!target) return;
     const row = list.current?.querySelector(`[data-message-ids~="${CSS.escape(target.id)}"]`);
-    if (row) {
-      row.scrollIntoView({ block: 'center', behavior: isMotionReduced() ? 'instant' : 'smooth' });
+    if (row && list.current) {
+      scrollTo(row, list.current);
       setHighlighted({ ...target, row });
     }
     if (row || !hasMore || pages.current === MAX_PAGES) {
@@ -52,6 +52,15 @@ export function useJump({ list, items, hasMore, loadingMore, onLoadMore }: JumpN
   return { jumpTo, highlightedId: highlighted?.id };
 }
 
+/** From far away only the last stretch is seen: the whole way would take as long as the mark lasts. */
+function scrollTo(row: Element, list: HTMLElement): void {
+  const distance = row.getBoundingClientRect().top - list.getBoundingClientRect().top;
+  const screen = list.clientHeight * Math.sign(distance);
+  if (Math.abs(distance) > Math.abs(screen) * 2) list.scrollTop += distance - screen;
+  const isMotionReduced = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  row.scrollIntoView({ block: 'center', behavior: isMotionReduced ? 'instant' : 'smooth' });
+}
+
 /**
  * Pictures that come on the way push the message away from where the scrolling ends. Whoever scrolls
  * by hand meanwhile is left alone.
@@ -66,8 +75,4 @@ function landOn(row: Element, list: HTMLElement): () => void {
   const centre = () => row.scrollIntoView({ block: 'center', behavior: 'instant' });
   list.addEventListener('scrollend', centre, { signal });
   return release;
-}
-
-function isMotionReduced(): boolean {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches;
 }
