@@ -31,15 +31,15 @@ export function MessageList(props: MessageListProps) {
   const rows = useMemo(() => toRows(items, isFolded), [items, isFolded]);
 
   const loadNearTop = () => {
-    const isNear = list.current && list.current.scrollTop < NEAR_TOP;
-    if (isNear && hasMore && !loadingMore) onLoadMore?.();
+    if (!list.current || list.current.scrollTop >= NEAR_TOP) return;
+    if (items.length > 0 && hasMore && !loadingMore) onLoadMore?.();
   };
   // A page of pictures may fold into one low row, which leaves nothing to scroll.
   const oldestSeen = useRef<string>(undefined);
   useEffect(() => {
     if (loadingMore || ids[0] === oldestSeen.current) return;
     oldestSeen.current = ids[0];
-    if (ids.length > 0) loadNearTop();
+    loadNearTop();
   });
 
   return (
