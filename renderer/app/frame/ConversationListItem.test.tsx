@@ -1,4 +1,5 @@
-import { afterEach, beforeAll, expect, it } from 'vitest';
+import { act } from 'react';
+import { afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { changeAppLanguage, i18nReady } from '../../core/language';
 import { render } from '../../core/testing';
 import { ConversationListItem } from './ConversationListItem';
@@ -10,7 +11,10 @@ beforeAll(async () => {
   await i18nReady;
   await changeAppLanguage('es');
 });
-afterEach(() => page.unmount());
+afterEach(async () => {
+  await page.unmount();
+  vi.useRealTimers();
+});
 
 async function show(fields: Partial<ListedConversation>) {
   const conversation = { id: 'a_b', user_id: 'b', username: 'bea', isOnline: false, ...fields };
@@ -61,4 +65,11 @@ it('strikes a cancelled meeting through, which nobody can be online in', async (
   await page.unmount();
   const friend = await show({});
   expect([friend.has('.conversation-cancelled'), friend.has('.avatar-dot')]).toEqual([false, true]);
+});
+
+it('keeps the time true while nothing else happens', async () => {
+  vi.useFakeTimers();
+  expect(await show({ last_message_time: Date.now() })).toMatchObject({ time: 'ahora' });
+  await act(async () => vi.advanceTimersByTime(120_000));
+  expect(page.container.querySelector('.conversation-time')?.textContent).toBe('hace 2m');
 });

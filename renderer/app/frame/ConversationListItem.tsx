@@ -1,5 +1,5 @@
 import { Calendar, Check, CheckCheck, Ellipsis, UsersRound } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useEffect, useReducer } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatMessageTime } from '../../conversations';
 import { resolveAvatarUrl } from '../../core/net';
@@ -98,11 +98,21 @@ export function formatUnreadCount(count: number): string {
 
 function TimeLabel({ conversation }: { conversation: ListedConversation }) {
   const { t } = useTranslation();
+  useEveryMinute();
   const { is_group: isGroup, isOnline, last_message_time: time } = conversation;
   if (isOnline && !isGroup) {
     return <span className="conversation-time conversation-online">{t('chat.online')}</span>;
   }
   return time ? <span className="conversation-time">{formatMessageTime(time)}</span> : null;
+}
+
+/** What was "3 minutes ago" is not for long. */
+function useEveryMinute(): void {
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const timer = setInterval(drawAgain, 60_000);
+    return () => clearInterval(timer);
+  }, []);
 }
 
 /** How far the person's own last message has come. */
