@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { storage } from '../../core/storage';
 
 const KEY = 'tavio.sidebarCollapsed';
@@ -8,9 +8,11 @@ export function readSidebarCollapsed(): boolean {
 }
 
 /** Whether the sidebar is folded, also at the next start. */
-export function useSidebarCollapsed() {
-  const state = useState(readSidebarCollapsed);
-  const [isCollapsed] = state;
-  useEffect(() => storage.setItem(KEY, isCollapsed ? '1' : '0'), [isCollapsed]);
-  return state;
+export function useSidebarCollapsed(): [boolean, (isCollapsed: boolean) => void] {
+  const [isCollapsed, setIsCollapsed] = useState(readSidebarCollapsed);
+  const change = (value: boolean) => {
+    setIsCollapsed(value);
+    storage.setItem(KEY, value ? '1' : '0');
+  };
+  return [isCollapsed, change];
 }
