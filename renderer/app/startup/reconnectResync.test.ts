@@ -11,7 +11,7 @@ afterEach(() => {
 });
 
 it.each([
-  ['the first connection', [undefined], 0],
+  ['the first connection', [undefined], 1],
   ['a drop that the service bridged', ['drop', true], 0],
   ['a drop', ['drop', false], 1],
   ['a drop, when nobody knows whether something is missing', ['drop', undefined], 1],

@@ -11,21 +11,24 @@ import { FIRST_SYNC } from './startup';
 
 /** A line that drops once often drops again at once. */
 const RESYNC_DELAY_MS = 1000;
+const NEXT_TRY_MS = 30_000;
 
 /** Fetches what was missed while the line for messages was down, unless the service kept it. */
 export function useSyncAlReconectar(enabled: boolean): void {
   useEffect(() => {
     if (!enabled) return;
-    const debouncer = createDebouncer(RESYNC_DELAY_MS, () => {
+    let hasEnded = false;
+    const debouncer = createDebouncer(RESYNC_DELAY_MS, async () => {
       // What a running one brings may be older than the drop.
       if (syncService.getState().isSyncing) debouncer.arma();
-      else void resync();
+      else if (!(await resync()) && !hasEnded) debouncer.arma(NEXT_TRY_MS);
     });
-    const drops = createDropTracker(debouncer.arma);
+    const drops = createDropTracker(() => debouncer.arma());
     const connected = () => drops.alConectar(messagingSocketService.laSesionSeRecupero());
     messagingSocketService.on('disconnect', drops.alCaer);
     messagingSocketService.on('connect', connected);
     return () => {
+      hasEnded = true;
       messagingSocketService.off('disconnect', drops.alCaer);
       messagingSocketService.off('connect', connected);
       debouncer.cancela();
@@ -38,16 +41,17 @@ export function createDebouncer(delayMs: number, act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const cancela = () => clearTimeout(timer);
   return {
-    arma() {
+    arma(thisDelayMs = delayMs) {
       cancela();
-      timer = setTimeout(act, delayMs);
+      timer = setTimeout(act, thisDelayMs);
     },
     cancela,
   };
 }
 
 export function createDropTracker(act: () => void) {
-  let hasDropped = false;
+  // Before the first connection, too, much may have happened since the start asked for all of it.
+  let hasDropped = true;
   return {
     alCaer() {
       hasDropped = true;
@@ -61,13 +65,19 @@ export function createDropTracker(act: () => void) {
   };
 }
 
-async function resync(): Promise<void> {
+/** Answers whether this window is up to date. */
+async function resync(): Promise<boolean> {
   try {
-    if (!(await syncService.sync(...FIRST_SYNC))) return markFirstLoadFailed();
-    await useMessagesStore.getState().loadConversations();
-    clearFirstLoadFailed();
+    if (await syncService.sync(...FIRST_SYNC)) {
+      const { currentConversation, loadMessages, loadConversations } = useMessagesStore.getState();
+      if (currentConversation) void loadMessages(currentConversation.id, false);
+      await loadConversations();
+      clearFirstLoadFailed();
+      return true;
+    }
   } catch (error) {
     logger.general.error('[useSyncAlReconectar] La resincronización se fue por lo alto:', error);
-    markFirstLoadFailed();
   }
+  markFirstLoadFailed();
+  return false;
 }

@@ -17,6 +17,7 @@ let service: ReturnType<typeof fakeService>;
 
 beforeEach(async () => {
   await i18nReady;
+  vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   vi.useFakeTimers({ now: 10 * HOUR_MS });
   service = fakeService();

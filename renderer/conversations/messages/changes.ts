@@ -90,7 +90,7 @@ export async function deleteMessageForEveryone(
   if (Date.now() - message.sent_at > DELETABLE_FOR_MS) {
     return { success: false, error: i18next.t('chat.errors.deleteTooOld') };
   }
-  tellForSure('delete_message', id, {
+  await tellForSure('delete_message', id, {
     message_id: id,
     deleter_id: myId,
     receiver_id: message.receiver_id || undefined,

@@ -32,7 +32,7 @@ export async function markConversationAsRead(conversationId: string): Promise<vo
   const newest = page.findLast((message) => message.is_local === 0);
   if (!newest) return;
   const isGroup = isGroupConversationId(conversationId);
-  tellForSure('message_read', conversationId, {
+  await tellForSure('message_read', conversationId, {
     message_id: newest.id,
     sender_id: newest.sender_id,
     reader_id: myId,

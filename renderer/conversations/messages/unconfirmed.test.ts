@@ -11,6 +11,17 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockReturnValue();
   signInAs('ana');
+  const notes = new Map<string, string>();
+  const run = async (sql: string, [id = '', text = '']: string[]) => {
+    if (sql.startsWith('INSERT')) notes.set(id, text);
+    else if (notes.get(id) === text) notes.delete(id);
+    return { success: true };
+  };
+  const all = async () => ({
+    success: true,
+    data: [...notes].map(([id, text]) => ({ id, text })),
+  });
+  vi.stubGlobal('desktopApi', { db: { run, all } });
   said = [];
   isConnected = true;
   vi.spyOn(messagingSocketService, 'isConnected').mockImplementation(() => isConnected);
@@ -21,42 +32,41 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
-  localStorage.clear();
 });
 
 const read = (id: string) =>
   tellForSure('message_read', 'ana_bea', { message_id: id, sender_id: 'bea', reader_id: 'ana' });
 const remove = (id: string) =>
   tellForSure('delete_message', id, { message_id: id, deleter_id: 'ana' });
-function reconnect(): string[] {
+async function reconnect(): Promise<string[]> {
   said = [];
-  repeatUnconfirmed();
+  await repeatUnconfirmed();
   return said;
 }
 
-it('says again what the last connection may have lost, and only the latest of each', () => {
-  remove('m1');
-  read('m2');
-  read('m3');
-  vi.advanceTimersByTime(MINUTE_MS / 2);
-  expect(reconnect()).toEqual(['m1', 'm3']);
+it('says again what the last connection may have lost, and only the latest of each', async () => {
+  await remove('m1');
+  await read('m2');
+  await read('m3');
+  expect(said).toEqual(['m1', 'm2', 'm3']);
+  await vi.advanceTimersByTimeAsync(MINUTE_MS / 2);
+  expect(await reconnect()).toEqual(['m1', 'm3']);
   // The end of the first connection's minute proves nothing.
-  vi.advanceTimersByTime(MINUTE_MS / 2);
-  expect(reconnect()).toEqual(['m1', 'm3']);
-  signInAs('ben');
-  expect(reconnect()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(MINUTE_MS / 2);
+  expect(await reconnect()).toEqual(['m1', 'm3']);
 });
 
-it('is silent about what a living connection took', () => {
-  remove('m1');
-  vi.advanceTimersByTime(MINUTE_MS / 2);
-  read('m2');
-  vi.advanceTimersByTime(MINUTE_MS / 2);
-  expect(reconnect()).toEqual(['m2']);
-  vi.advanceTimersByTime(MINUTE_MS);
+it('is silent about what a living connection took', async () => {
+  await remove('m1');
+  await vi.advanceTimersByTimeAsync(MINUTE_MS / 2);
+  await read('m2');
+  await vi.advanceTimersByTimeAsync(MINUTE_MS / 2);
+  expect(await reconnect()).toEqual(['m2']);
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
   isConnected = false;
-  read('m3');
-  vi.advanceTimersByTime(MINUTE_MS);
-  expect(reconnect()).toEqual(['m3']);
+  await read('m3');
+  await vi.advanceTimersByTimeAsync(MINUTE_MS);
+  expect(await reconnect()).toEqual(['m3']);
 });

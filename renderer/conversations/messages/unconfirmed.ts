@@ -1,17 +1,16 @@
-import { currentAccountId, sameAccount } from '../../core/session';
+import { desktopApi } from '../../core/desktop';
+import { logger } from '../../core/log';
 import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
-import { storage } from '../../core/storage';
+import { watchAccount } from '../../store';
 
-/** Followed by the account's id. */
-const STORED_AS = 'tavio.sinConfirmar.';
 /** A dead connection is found out before that. */
 const HEARD_AFTER_MS = 60_000;
 
 type Event = 'message_read' | 'delete_message';
 
-interface Statement {
-  event: Event;
-  payload: MessagingClientEvents[Event];
+interface Statement<Name extends Event = Event> {
+  event: Name;
+  payload: MessagingClientEvents[Name];
 }
 
 let connections = 0;
@@ -21,40 +20,57 @@ let connections = 0;
  * application was killed, it may have got lost. So it is said again with each new connection, until
  * one has outlived it for long enough. A later statement about the same takes its place.
  */
-export function tellForSure<Name extends Event>(
+export async function tellForSure<Name extends Event>(
   event: Name,
   about: string,
   payload: MessagingClientEvents[Name],
-): void {
-  const statement = { event, payload };
-  write({ ...read(), [about]: statement });
-  tell(about, statement);
+): Promise<void> {
+  const note = { id: NOTES + about, text: JSON.stringify({ event, payload }) };
+  await run(
+    `INSERT OR REPLACE INTO messages
+      (id, text, conversation_id, sender_id, receiver_id, sent_at, deleted_at)
+    VALUES (?, ?, '', '', '', 0, 1)`,
+    note,
+  );
+  tell(note);
 }
 
 /** For each new connection. */
-export function repeatUnconfirmed(): void {
+export async function repeatUnconfirmed(): Promise<void> {
   connections += 1;
-  for (const [about, statement] of Object.entries(read())) tell(about, statement);
+  const answer = await desktopApi.db.all('SELECT id, text FROM messages WHERE id GLOB ?', [
+    `${NOTES}*`,
+  ]);
+  if (answer.success) for (const note of answer.data) tell(note as unknown as Note);
 }
 
-function tell(about: string, { event, payload }: Statement): void {
+/**
+ * Noted down among the deleted messages, which nobody sees: what the page stores by itself is lost
+ * when the application is killed.
+ */
+interface Note {
+  id: string;
+  text: string;
+}
+
+const NOTES = 'sin-confirmar:';
+
+function tell(note: Note): void {
+  const { event, payload }: Statement = JSON.parse(note.text);
   messagingSocketService.emit(event, payload);
   const usedConnection = connections;
-  const accountId = currentAccountId();
+  const isSameAccount = watchAccount();
   setTimeout(() => {
     const isHeard = messagingSocketService.isConnected() && connections === usedConnection;
-    if (!isHeard || !sameAccount(accountId, currentAccountId())) return;
-    const { [about]: said, ...others } = read();
-    if (JSON.stringify(said?.payload) === JSON.stringify(payload)) write(others);
+    if (isHeard && isSameAccount()) run('DELETE FROM messages WHERE id = ? AND text = ?', note);
   }, HEARD_AFTER_MS);
 }
 
-const storageKey = () => STORED_AS + currentAccountId();
-
-function read(): Record<string, Statement> {
-  return storage.getObject(storageKey()) ?? {};
-}
-
-function write(statements: Record<string, Statement>): void {
-  storage.setObject(storageKey(), statements);
+async function run(sql: string, { id, text }: Note): Promise<void> {
+  try {
+    const answer = await desktopApi.db.run(sql, [id, text]);
+    if (!answer.success) throw new Error(answer.error);
+  } catch (error) {
+    logger.messaging.warn('[Unconfirmed] No se pudo anotar lo dicho:', error);
+  }
 }

@@ -55,5 +55,5 @@ function listenersOf(needs: HandlerNeeds): Parameters<typeof addListeners<Messag
 /** What the last connection may have lost. */
 async function sayAgain(): Promise<void> {
   await messagesService.retryPendingMessages();
-  messagesService.repeatUnconfirmed();
+  await messagesService.repeatUnconfirmed();
 }
