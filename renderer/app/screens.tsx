@@ -6,16 +6,16 @@ export const ChatScreen = () => <PlainPage title="tabs.messages" />;
 // People and account
 export {
   AccountScreen,
+  BlockedUsersScreen,
+  ContactsScreen,
   LanguageSelectScreen,
   MessageTranslationSettingsScreen,
   OriginalVoiceSettingsScreen,
+  ReferralsScreen,
+  SessionsScreen,
 } from '../people';
 export const GroupCreation = () => <PlainPage title="groups.create.title" />;
 export const GroupDetails = () => <PlainPage title="groupDetails.title" />;
-export const ContactsScreen = () => <PlainPage title="tabs.contacts" />;
-export const ReferralsScreen = () => <PlainPage title="referrals.title" />;
-export const BlockedUsersScreen = () => <PlainPage title="bloqueos.title" />;
-export const SessionsScreen = () => <PlainPage title="sesiones.title" />;
 
 // Meetings
 export const MeetingsScreen = () => <PlainPage title="tabs.meetings" />;

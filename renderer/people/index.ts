@@ -6,6 +6,7 @@ export {
 } from './account';
 export { AvatarPicker, type AvatarPickerProps } from './avatarPicker';
 export { AvatarService, avatarService, type OwnAvatarResult } from './avatarService';
+export { BlockedUsersScreen } from './blockedUsers';
 export { isBlockableConversation, isBlocked } from './blocks';
 export {
   type BlockedUser,
@@ -21,6 +22,7 @@ export {
   userHandle,
   visibleUsername,
 } from './contact';
+export { ContactsScreen } from './contactsScreen';
 export { ContactsService, contactsService } from './contactsService';
 export { type ContactsState, ContactsStore } from './contactsStore';
 export type { AvatarResult } from './groupAvatars';
@@ -38,5 +40,7 @@ export {
   type ProcessedImage,
 } from './imageProcessing';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
+export { ReferralsScreen } from './referrals';
+export { SessionsScreen } from './sessions';
 export { useAvatarImage } from './useAvatarImage';
 export { useBlobUrlState } from './useBlobUrlState';

@@ -1,0 +1,71 @@
+import { Ban } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Avatar, Button, Card, EmptyState, FailedState, Spinner } from '../../core/ui';
+import { AlertDialog } from '../AlertDialog';
+import { SettingsPage } from '../account';
+import type { BlockedUser } from '../blocksService';
+import { visibleUsername } from '../contact';
+import { hasMoreBlocked, isBlockedListEmpty } from './blockedList';
+import { useBlockedUsers } from './useBlockedUsers';
+import './BlockedUsersScreen.css';
+
+/** Those whom the user keeps away, each with the way back. */
+export function BlockedUsersScreen() {
+  const { t } = useTranslation();
+  const { list, readOn, unblock } = useBlockedUsers();
+  const [isRefused, setIsRefused] = useState(false);
+  const { bloqueados, cargando, fallo } = list;
+  return (
+    <SettingsPage title={t('bloqueos.title')}>
+      <p className="settings-page-text">{t('bloqueos.explain')}</p>
+      {bloqueados.length > 0 && (
+        <Card>
+          {bloqueados.map((user) => (
+            <BlockedRow
+              key={user.userId}
+              user={user}
+              onUnblock={async () => setIsRefused(!(await unblock(user.userId)))}
+            />
+          ))}
+        </Card>
+      )}
+      {cargando && <Spinner className="blocked-spinner" size={24} />}
+      {!cargando && fallo && (
+        <FailedState icon={<Ban size={28} />} onRetry={readOn}>
+          {t('bloqueos.error')}
+        </FailedState>
+      )}
+      {isBlockedListEmpty(list) && (
+        <EmptyState icon={<Ban size={28} />}>{t('bloqueos.empty')}</EmptyState>
+      )}
+      {!cargando && !fallo && hasMoreBlocked(list) && (
+        <Button variant="outline" onClick={readOn}>
+          {t('bloqueos.more')}
+        </Button>
+      )}
+      {isRefused && (
+        <AlertDialog onClose={() => setIsRefused(false)}>{t('bloqueos.failed')}</AlertDialog>
+      )}
+    </SettingsPage>
+  );
+}
+
+function BlockedRow({ user, onUnblock }: { user: BlockedUser; onUnblock: () => void }) {
+  const { t } = useTranslation();
+  const { userId, username, displayName, avatar } = user;
+  const name = displayName || username;
+  const handle = displayName && visibleUsername(username, userId);
+  return (
+    <div className="blocked-user">
+      <Avatar aria-hidden src={avatar} fallback={name} />
+      <div className="blocked-words">
+        <p dir="auto">{name}</p>
+        {handle && <p>@{handle}</p>}
+      </div>
+      <Button variant="outline" size="sm" aria-description={name} onClick={onUnblock}>
+        {t('bloqueos.unblock')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,118 @@
+import { Ban, MessageSquare, Phone, UserPlus, Video } from 'lucide-react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { getLanguageByCode } from '../../core/constants';
+import { Avatar, classNames, IconButton } from '../../core/ui';
+import { type Contact, visibleUsername } from '../contact';
+import { contactName } from './contactName';
+import './ContactRow.css';
+
+export interface ContactRowProps {
+  contact: Contact;
+  /** Among the people that a search found. */
+  isSearching: boolean;
+  isBlocked: boolean;
+  /** Its buttons can be reached with Tab; of a list that is true for one row only. */
+  isTabStop: boolean;
+  onOpen: (contact: Contact) => void;
+  onCall: (contact: Contact, kind: 'audio' | 'video') => void;
+  /** Absent for who is a contact already. */
+  onAdd?: (contact: Contact) => void;
+  onToggleBlock: (contact: Contact) => void;
+}
+
+/** One person: a press opens the chat, and the buttons do everything else. */
+export function ContactRow(props: ContactRowProps) {
+  const { contact, isSearching, isBlocked, isTabStop, onOpen, onCall, onAdd, onToggleBlock } =
+    props;
+  const { t } = useTranslation();
+  const row = useRef<HTMLButtonElement>(null);
+  const name = contactName(contact);
+  const username = visibleUsername(contact.username, contact.odooId);
+  const language = contact.preferredLanguage;
+  const tabIndex = isTabStop ? 0 : -1;
+  // Whether somebody who was found is online is not known.
+  const isOnline = isSearching ? undefined : contact.isOnline;
+  return (
+    <div className="contact-row">
+      <button
+        ref={row}
+        type="button"
+        className="contact-open"
+        tabIndex={tabIndex}
+        aria-description={isOnline ? t('chat.online') : undefined}
+        onClick={() => onOpen(contact)}
+      >
+        <Avatar aria-hidden src={contact.avatarUrl} fallback={name} isOnline={isOnline} />
+        <span className="contact-words">
+          <span dir="auto" className="contact-name">
+            {name}
+          </span>
+          {username && <span className="contact-handle">@{username}</span>}
+          {language && (
+            <span lang={language} className="contact-language">
+              {getLanguageByCode(language).name}
+            </span>
+          )}
+        </span>
+      </button>
+      <div className="contact-actions">
+        <IconButton
+          label={t('contacts.actions.message')}
+          tabIndex={tabIndex}
+          onClick={() => onOpen(contact)}
+        >
+          <MessageSquare size={17} />
+        </IconButton>
+        <IconButton
+          label={t('contacts.actions.call')}
+          tabIndex={tabIndex}
+          onClick={() => onCall(contact, 'audio')}
+        >
+          <Phone size={17} />
+        </IconButton>
+        <IconButton
+          label={t('contacts.actions.videoCall')}
+          tabIndex={tabIndex}
+          onClick={() => onCall(contact, 'video')}
+        >
+          <Video size={17} />
+        </IconButton>
+        {!isSearching && (
+          <IconButton
+            label={t(isBlocked ? 'chat.unblock' : 'chat.block')}
+            className={classNames(isBlocked && 'contact-blocked')}
+            tabIndex={tabIndex}
+            onClick={() => onToggleBlock(contact)}
+          >
+            <Ban size={17} />
+          </IconButton>
+        )}
+        {onAdd && <AddButton row={row} tabIndex={tabIndex} onClick={() => onAdd(contact)} />}
+      </div>
+    </div>
+  );
+}
+
+interface AddButtonProps {
+  row: RefObject<HTMLElement | null>;
+  tabIndex: number;
+  onClick: () => void;
+}
+
+/** Goes as soon as the person is a contact; the focus stays in the row. */
+function AddButton({ row, ...rest }: AddButtonProps) {
+  const { t } = useTranslation();
+  const button = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    const element = button.current;
+    return () => {
+      if (document.activeElement === element) row.current?.focus();
+    };
+  }, [row]);
+  return (
+    <IconButton ref={button} label={t('contacts.addContact')} {...rest}>
+      <UserPlus size={17} />
+    </IconButton>
+  );
+}

@@ -1,0 +1,51 @@
+import { type KeyboardEvent, useId } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Avatar, moveFocus } from '../../core/ui';
+import type { Contact } from '../contact';
+import { contactName } from './contactName';
+import './FrequentContacts.css';
+
+interface FrequentContactsProps {
+  contacts: Contact[];
+  onOpen: (contact: Contact) => void;
+}
+
+/** Those whom the user writes with most, one press away. */
+export function FrequentContacts({ contacts, onOpen }: FrequentContactsProps) {
+  const { t } = useTranslation();
+  const id = useId();
+  const moveWithKeys = (event: KeyboardEvent<HTMLElement>) =>
+    moveFocus(event, [...event.currentTarget.querySelectorAll('button')]);
+  return (
+    <section aria-labelledby={id}>
+      <h2 id={id} className="contacts-heading">
+        {t('contacts.frequent')}
+      </h2>
+      <ul className="frequent-contacts" onKeyDown={moveWithKeys}>
+        {contacts.map((contact) => {
+          const name = contactName(contact);
+          return (
+            <li key={contact.odooId}>
+              <button
+                type="button"
+                className="frequent-contact"
+                title={name}
+                aria-description={contact.isOnline ? t('chat.online') : undefined}
+                onClick={() => onOpen(contact)}
+              >
+                <Avatar
+                  aria-hidden
+                  size="lg"
+                  src={contact.avatarUrl}
+                  fallback={name}
+                  isOnline={contact.isOnline}
+                />
+                <span dir="auto">{name}</span>
+              </button>
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,68 @@
+import { UsersRound } from 'lucide-react';
+import { useId } from 'react';
+import { useTranslation } from 'react-i18next';
+import { EmptyState, FailedState, Spinner } from '../../core/ui';
+import type { Contact } from '../contact';
+import { ContactsStore } from '../contactsStore';
+import { ContactList } from './ContactList';
+import { showThatCallsAreMissing } from './showThatCallsAreMissing';
+import { useAdding } from './useAdding';
+import { useBlocking } from './useBlocking';
+
+interface ListedContactsProps {
+  search: string;
+  isWaiting: boolean;
+  onRetry: () => void;
+  onOpen: (contact: Contact) => void;
+}
+
+/** The contacts, or whoever was found; else why there is nobody. */
+export function ListedContacts({ search, isWaiting, onRetry, onOpen }: ListedContactsProps) {
+  const { t } = useTranslation();
+  const id = useId();
+  const isSearching = search.trim() !== '';
+  const people = ContactsStore((state) => (isSearching ? state.searchResults : state.contacts));
+  const { toggleBlock, question } = useBlocking();
+  const add = useAdding();
+  const hasFailed = ContactsStore((state) =>
+    isSearching ? state.laBusquedaFallo : search === '' && Boolean(state.error),
+  );
+  if (isWaiting) return <Spinner className="contacts-spinner" size={24} />;
+  return (
+    <section aria-labelledby={id}>
+      <h2 id={id} className="contacts-heading">
+        {t(search ? 'contacts.searchResults' : 'contacts.allContacts')}
+      </h2>
+      {content()}
+      {question}
+    </section>
+  );
+
+  function content() {
+    if (people.length > 0) {
+      return (
+        <ContactList
+          people={people}
+          isSearching={isSearching}
+          onOpen={onOpen}
+          onCall={showThatCallsAreMissing}
+          onAdd={add}
+          onToggleBlock={toggleBlock}
+        />
+      );
+    }
+    const icon = <UsersRound size={28} />;
+    if (hasFailed) {
+      return (
+        <FailedState icon={icon} onRetry={onRetry}>
+          {t(isSearching ? 'contacts.errors.searchFailed' : 'contacts.errors.loadFailed')}
+        </FailedState>
+      );
+    }
+    return (
+      <EmptyState icon={icon}>
+        {t(search ? 'contacts.noResults' : 'contacts.noContacts')}
+      </EmptyState>
+    );
+  }
+}

@@ -1,0 +1,5 @@
+import type { Contact } from '../contact';
+
+export function contactName({ displayName, username }: Contact): string {
+  return displayName || username;
+}

@@ -1,0 +1,2 @@
+export { SessionsScreen } from './SessionsScreen';
+export { type SessionEntry, SessionsApi, sessionsApi } from './sessionsApi';
