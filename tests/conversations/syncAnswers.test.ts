@@ -141,6 +141,21 @@ describe('changes', () => {
     expect(await row('c')).toMatchObject({ text: 'Hola', deleted_at: expect.any(Number) });
   });
 
+  it('are older than a correction that came meanwhile', async () => {
+    for (const id of ['a', 'b']) {
+      await messages.insertMessage(messageRow(id, { text: 'Hola', read: 0 }));
+      await messages.updateMessage(id, { text: 'Hola a todos', edited_at: 2000 });
+    }
+    const old = { text: 'Hola', read_at: 1 };
+    await sync('changes', {
+      server_time: 1999,
+      messages: { new: [message('a', old)], updated: [{ id: 'b', ...old }] },
+    });
+    for (const id of ['a', 'b']) {
+      expect(await row(id)).toMatchObject({ text: 'Hola a todos', read: 1 });
+    }
+  });
+
   it('mark, correct and delete, also what has not come yet', async () => {
     await messages.insertMessage(messageRow('a', { text: 'Hola', read: 1 }));
     await sync('changes', {

@@ -1,3 +1,4 @@
+import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
 import { MessagesDatabase } from '../../store';
@@ -27,10 +28,18 @@ export async function markConversationAsRead(conversationId: string): Promise<vo
     return;
   }
   lastReadings.set(conversationId, { messageId, time });
-  await database.markConversationAsRead(conversationId);
 
+  // First it is noted for the service: a conversation that looks read here is not told of again.
   const newest = page.findLast((message) => message.is_local === 0);
-  if (!newest) return;
+  if (newest) await tellOfReading(conversationId, newest, myId);
+  await database.markConversationAsRead(conversationId);
+}
+
+async function tellOfReading(
+  conversationId: string,
+  newest: MessageRow,
+  myId: string,
+): Promise<void> {
   const isGroup = isGroupConversationId(conversationId);
   await tellForSure('message_read', conversationId, {
     message_id: newest.id,

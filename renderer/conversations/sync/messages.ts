@@ -98,7 +98,8 @@ function toMessageRow(item: SyncMessage, userId: string): MessageRow | null {
     receiver_id: group_id ?? (isOwn ? otherPerson(conversationId, userId) : userId),
     text: message.text,
     sent_at: message.sent_at ?? Date.now(),
-    delivered: item.delivered_at ? 1 : 0,
+    // What is stored here has come to this person.
+    delivered: item.delivered_at || !isOwn ? 1 : 0,
     read: item.read_at ? 1 : 0,
     is_local: isOwn ? 1 : 0,
     message_type: message.type,
@@ -140,9 +141,18 @@ async function changeMessage(
   changes: Partial<MessageRow>,
   run: SyncRun,
 ): Promise<void> {
-  if (Object.keys(changes).length === 0) return;
+  const { text, ...others } = changes;
+  const isOutdated = text !== undefined && (await wasCorrectedSince(run.answeredAt, id));
+  const news = isOutdated ? others : changes;
+  if (Object.keys(news).length === 0) return;
   run.checkAccount();
-  await database.updateMessage(id, changes);
+  await database.updateMessage(id, news);
+}
+
+/** The socket may have brought a correction while the answer was on its way, or being stored. */
+async function wasCorrectedSince(time: number, id: string): Promise<boolean> {
+  const row = await database.getMessage(id);
+  return (row?.edited_at ?? 0) > time;
 }
 
 async function findStored(items: SyncMessage[], run: SyncRun): Promise<StoredMessage[]> {

@@ -4,6 +4,8 @@
  */
 export interface SyncResponse {
   full_sync?: boolean;
+  /** When it was put together. */
+  server_time?: number;
   /** For the next run. */
   sync_token?: string;
   /** Of everything, there is another page; of the changes, they did not fit. */

@@ -15,6 +15,8 @@ export interface SyncRun {
   checkAccount(): void;
   /** Asked for once of each sender. Rejects when the contacts can't be had. */
   languageOf(senderId: string): Promise<string | undefined>;
+  /** How old the latest answer is, by the service's clock. */
+  answeredAt: number;
   /** Messages that belong to no conversation here. */
   homeless: number;
 }
@@ -32,6 +34,7 @@ export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolea
       languages.set(senderId, language);
       return language;
     },
+    answeredAt: Date.now(),
     homeless: 0,
   };
   return run;

@@ -221,6 +221,7 @@ export class SyncService {
   ): Promise<SyncResponse> {
     const answer = await callSyncEndpoint(...request);
     run.checkAccount();
+    run.answeredAt = answer.server_time ?? Date.now();
     return answer;
   }
 
