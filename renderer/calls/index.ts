@@ -1,9 +1,16 @@
 import { create } from 'zustand';
 
 export { isAllowListedAccount } from './allowList';
+export { languageNoticeKey, languagesDiffer } from './callLanguages';
+export { type CallRequest, type CallState, callStore } from './callStore';
+export { formatLastSeen } from './formatLastSeen';
+export {
+  CallSetupModal,
+  type CallSetupModalProps,
+  GroupCallSetupModal,
+  type GroupCallSetupModalProps,
+} from './setupModals';
 
-/** "idle" while there is no call. */
-export const callStore = create(() => ({ callState: 'idle', resetCall() {} }));
 export const groupCallStore = create(() => ({ resetGroupCall() {} }));
 export const translationBotService = { clearAllCache() {} };
 

@@ -1,3 +1,4 @@
+export { base64ToBytes } from './base64ToBytes';
 export { formatFileSize } from './formatFileSize';
 export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';

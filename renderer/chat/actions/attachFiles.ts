@@ -1,0 +1,20 @@
+import i18next from 'i18next';
+import { showErrorNotice } from '../../core/notices';
+import { checkAttachments } from '../previews';
+import { refuseMore } from './attachFromDialog';
+import { type ChatTarget, refuseSize, sendPickedFile } from './sendPickedFile';
+
+/** Sends what was dropped or pasted, one after the other, and tells why something was not sent. */
+export async function attachFiles(
+  target: ChatTarget,
+  files: File[],
+  replyToId: string | null,
+): Promise<void> {
+  const { accepted, rejected, overCount } = checkAttachments(files);
+  for (const file of accepted) await sendPickedFile(target, file, replyToId);
+
+  const [refused] = rejected;
+  if (overCount > 0) refuseMore();
+  else if (refused?.reason === 'too-large') refuseSize(refused.name, null, refused.limit ?? 0);
+  else if (refused) showErrorNotice(i18next.t('files.uploadErrors.invalidFileType'));
+}

@@ -1,0 +1,77 @@
+import i18next from 'i18next';
+import type { MessageRow } from '../../../bridge';
+import { type PickedFile, useMessagesStore } from '../../conversations';
+import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
+import { imageProcessing } from '../../people';
+import { attachmentSizeLimit, isAttachmentSizeAllowed } from '../previews';
+import { formatMegabytes } from './fileNames';
+
+/** Where something is sent: another person or a group. */
+export interface ChatTarget {
+  id: string;
+  isGroup: boolean;
+}
+
+/** Sends a file that somebody chose, dropped or pasted. Answers whether it went; if not, it said why. */
+export async function sendPickedFile(
+  target: ChatTarget,
+  picked: File,
+  replyToId: string | null,
+  bubbleId: string | null = null,
+): Promise<boolean> {
+  const file = picked.type.startsWith('image/') ? await reduce(picked) : picked;
+  const { name, size, type } = file;
+  if (!isAttachmentSizeAllowed(size, type)) {
+    logger.messaging.warn('[ChatScreen] Fichero descartado por tamaño tras reducirlo:', size);
+    refuseSize(name, size, attachmentSizeLimit(type));
+    return false;
+  }
+  const row = await sendFile(target, { name, size, type, file }, { replyToId, bubbleId });
+  if (!row) showErrorNotice(i18next.t('files.uploadErrors.uploadError'));
+  return row !== null;
+}
+
+/** Null when it could not be sent. */
+export async function sendFile(
+  { id, isGroup }: ChatTarget,
+  file: Omit<PickedFile, 'uri'> & { file: Blob },
+  message: { caption?: string; replyToId?: string | null; bubbleId?: string | null },
+): Promise<MessageRow | null> {
+  const { sendGroupFileMessage, sendFileMessage } = useMessagesStore.getState();
+  const send = isGroup ? sendGroupFileMessage : sendFileMessage;
+  const { caption, replyToId = null, bubbleId } = message;
+  const uri = URL.createObjectURL(file.file);
+  try {
+    return await send(id, { ...file, uri }, caption, replyToId, undefined, bubbleId);
+  } finally {
+    URL.revokeObjectURL(uri);
+  }
+}
+
+export function refuseSize(name: string, size: number | null, limit: number): void {
+  showErrorNotice(
+    i18next.t('files.uploadErrors.fileTooLargeWithLimit', {
+      name,
+      size: size === null ? '' : formatMegabytes(size),
+      limit: formatMegabytes(limit),
+    }),
+  );
+}
+
+async function reduce(file: File): Promise<File> {
+  const reduced = await imageProcessing.processFileForUpload(file);
+  if (!reduced.success) {
+    logger.messaging.warn(
+      '[ChatScreen] No se pudo reducir la imagen, se sube el original:',
+      reduced.error,
+    );
+    return file;
+  }
+  logger.messaging.log(
+    '[ChatScreen] Imagen reducida antes de subir:',
+    file.size,
+    reduced.file.size,
+  );
+  return reduced.file;
+}

@@ -1,0 +1,135 @@
+import type { TFunction } from 'i18next';
+import { useTranslation } from 'react-i18next';
+import type { MessageRow } from '../../../bridge';
+import { useMessagesStore } from '../../conversations';
+import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
+import { nonEmptyText, parseMessageMetadata, saveWithDialog } from '../helpers';
+import { copyToClipboard, type TextTranslation, translateTextMessage } from '../items';
+import { languageName } from '../modals';
+import type { ChatModals } from '../screen/useChatModals';
+import { isFileMessage } from './selectedMessages';
+
+interface MessageActionsNeeds {
+  modals: ChatModals;
+  selectedMessages: MessageRow[];
+  cancelSelection(): void;
+  /** The language that the other person prefers. */
+  idiomaDeQuienEscribe?: string;
+}
+
+/** What the dialogs and the selection bar do with messages. */
+export function useMessageActions(needs: MessageActionsNeeds) {
+  const { modals, selectedMessages, cancelSelection, idiomaDeQuienEscribe } = needs;
+  const { t } = useTranslation();
+
+  /** Each in turn; `remove` answers whether it worked. */
+  const deleteMessages = async (remove: (id: string) => Promise<boolean>) => {
+    const { deleteMessage } = modals;
+    const ids = (deleteMessage ? [deleteMessage] : selectedMessages).map(({ id }) => id);
+    modals.closeDelete();
+    cancelSelection();
+    if (ids.length === 0) return;
+    logger.messaging.log('[ChatScreen] Deleting messages:', ids);
+    let hasFailed = false;
+    for (const id of ids) {
+      if (!(await remove(id))) hasFailed = true;
+    }
+    if (hasFailed) showErrorNotice(t('chat.errors.deleteFailed'));
+  };
+
+  return {
+    async traducirA(language: string) {
+      const { traducirMensaje: row } = modals;
+      if (!row) return;
+      try {
+        const result = await translateTextMessage(row, language, idiomaDeQuienEscribe);
+        if (!result.ok) {
+          showErrorNotice(explainRefusal(result, t));
+          return;
+        }
+        await useMessagesStore.getState().updateMessage(row.id, {
+          translated_text: result.texto,
+          translated_to: language,
+          translation_timestamp: Date.now(),
+        });
+      } catch (error) {
+        logger.messaging.error('[ChatScreen] Error traduciendo:', error);
+        showErrorNotice(t('chat.translateFailed'));
+      }
+    },
+
+    handleDeleteForMe: () =>
+      deleteMessages(async (id) => {
+        const isDone = await useMessagesStore.getState().deleteMessageForMe(id);
+        if (!isDone) logger.messaging.error('[ChatScreen] No se pudo borrar para mí:', id);
+        return isDone;
+      }),
+
+    handleDeleteForEveryone: () =>
+      deleteMessages(async (id) => {
+        const answer = await useMessagesStore.getState().deleteMessageForEveryone(id);
+        if (!answer.success) {
+          logger.messaging.error('[ChatScreen] Error deleting for everyone:', id, answer.error);
+        }
+        return answer.success;
+      }),
+
+    handleSelectionDelete() {
+      const { length } = selectedMessages;
+      if (length === 0) return;
+      logger.messaging.log('[ChatScreen] Opening delete modal for selected messages:', length);
+      modals.openDelete();
+    },
+
+    async handleSelectionCopy() {
+      const selected = selectedMessages;
+      const texts = selected.map(({ text }) => text).filter((text) => text?.trim());
+      cancelSelection();
+      if (texts.length === 0) return;
+      await copyToClipboard(texts.join('\n\n'));
+      logger.messaging.log('[ChatScreen] Copied text from', selected.length, 'messages');
+    },
+
+    handleSelectionForward() {
+      const ids = selectedMessages.map(({ id }) => id);
+      if (ids.length > 0) modals.openForward(ids);
+    },
+
+    async handleSelectionDownload() {
+      const files = selectedMessages.filter(isFileMessage);
+      cancelSelection();
+      if (!(await saveAll(files, t))) showErrorNotice(t('chat.saveFailed'));
+    },
+  };
+}
+
+/** False when files are missing. A closed dialog ends it; other failures have been told already. */
+async function saveAll(files: MessageRow[], t: TFunction): Promise<boolean> {
+  let isComplete = true;
+  for (const { id, file_local_path: path, metadata } of files) {
+    const name = nonEmptyText(parseMessageMetadata(metadata)?.filename) ?? id;
+    const result = path
+      ? await saveWithDialog(path, name, 'ChatScreen', t('chat.saveFailed'))
+      : 'no-esta';
+    if (result === 'cancelado') return true;
+    if (result === 'no-esta' || result === 'sin-dialogo') isComplete = false;
+  }
+  return isComplete;
+}
+
+function explainRefusal(refusal: Extract<TextTranslation, { ok: false }>, t: TFunction): string {
+  switch (refusal.motivo) {
+    case 'mismoIdioma':
+      return t('chat.translateSameLanguage');
+    case 'sinIdiomaDePartida':
+      return t('chat.translateUnknownSource');
+    case 'parNoSoportado':
+      return t('chat.translatePairUnavailable', {
+        origen: languageName(refusal.origen, t),
+        destino: languageName(refusal.destino, t),
+      });
+    default:
+      return t('chat.translateFailed');
+  }
+}

@@ -1,0 +1,4 @@
+export { AvatarViewer, type AvatarViewerProps } from './AvatarViewer';
+export { ChatHeader, type ChatHeaderProps } from './ChatHeader';
+export { RepliedMessagePreview } from './RepliedMessagePreview';
+export { SelectionBar, type SelectionBarProps } from './SelectionBar';

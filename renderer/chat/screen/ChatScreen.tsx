@@ -1,0 +1,158 @@
+import { useCallback, useEffect, useMemo } from 'react';
+import { useMessagesStore } from '../../conversations';
+import { useOfferedLanguages } from '../../core/configuration';
+import { getLanguageByCodeFromList } from '../../core/constants';
+import { logger } from '../../core/log';
+import {
+  hasFileMessages,
+  hasTextMessages,
+  useAttachments,
+  useMessageActions,
+  useVoiceNotes,
+} from '../actions';
+import { ConversationItemBody } from '../bodies';
+import { RepliedMessagePreview, SelectionBar } from '../header';
+import { type ConversationAdapter, useChatAdapter } from '../items';
+import { ImageGroupGrid } from '../media';
+import type { ConversationItem } from '../types';
+import { ChatView } from '../view';
+import { ConversationBar } from './ConversationBar';
+import { MessageDialogs } from './MessageDialogs';
+import { type ChatModals, useChatModals } from './useChatModals';
+import { useConversationOpening } from './useConversationOpening';
+import { useMarkReadOnFocus } from './useMarkReadOnFocus';
+import { useMessageSelection } from './useMessageSelection';
+import { type ShownConversation, useShownConversation } from './useShownConversation';
+import './ChatScreen.css';
+
+/** A conversation with one other person or with a group. */
+export function ChatScreen() {
+  const conversation = useShownConversation();
+  const { conversationId, userId, isGroup, contact } = conversation;
+  const { markConversationAsRead, loadMoreMessages } = useMessagesStore.getState();
+  const messages = useMessagesStore((state) => state.messages);
+  const hasMore = useMessagesStore((state) => state.hasMoreMessages);
+  const loadingMore = useMessagesStore((state) => state.isLoadingMore);
+  useConversationOpening({ ...conversation, isOnline: contact?.isOnline ?? false });
+  useMarkReadOnFocus(conversationId, markConversationAsRead);
+  useMessageListeners();
+
+  const theirLanguage = getLanguageByCodeFromList(
+    contact?.preferredLanguage ?? '',
+    useOfferedLanguages(),
+  )?.code;
+  const adapter = useOwnAdapter(conversation);
+  const modals = useChatModals();
+  const { selection, cancelSelection, ...selected } = useMessageSelection();
+  const selectedMessages = selected.getSelectedMessages(messages);
+  const target = { id: isGroup ? conversationId : userId, isGroup };
+  const attachments = useAttachments({ target, modals, cancelSelection });
+  const voiceNotes = useVoiceNotes(target);
+  const actions = useMessageActions({
+    modals,
+    selectedMessages,
+    cancelSelection,
+    idiomaDeQuienEscribe: contact?.preferredLanguage,
+  });
+
+  return (
+    <div className="chat-screen">
+      <ConversationBar conversation={conversation} />
+      <ChatView
+        key={conversationId}
+        adapter={adapter}
+        {...useDrawing(conversation, adapter, theirLanguage, modals)}
+        onPickAttachment={attachments.handleAttach}
+        onDropFiles={attachments.handleAttachFiles}
+        onSendVoice={voiceNotes.send}
+        onLoadMore={() => loadMoreMessages(conversationId)}
+        hasMore={hasMore}
+        loadingMore={loadingMore}
+        groupImages
+        selection={selection}
+        selectionBar={
+          <SelectionBar
+            selectedCount={selected.selectedCount}
+            canCopy={hasTextMessages(selectedMessages)}
+            canDownload={hasFileMessages(selectedMessages)}
+            onCancel={cancelSelection}
+            onDelete={actions.handleSelectionDelete}
+            onCopy={actions.handleSelectionCopy}
+            onForward={actions.handleSelectionForward}
+            onDownload={actions.handleSelectionDownload}
+          />
+        }
+      />
+      <MessageDialogs
+        {...{ modals, selectedMessages, cancelSelection, actions }}
+        forward={attachments.handleForwardMessages}
+      />
+      {voiceNotes.question}
+    </div>
+  );
+}
+
+function useMessageListeners(): void {
+  useEffect(() => {
+    logger.messaging.log('💬 [ChatScreen] Configurando socket listeners');
+    return useMessagesStore.getState().setupSocketListeners();
+  }, []);
+}
+
+/** The list still holds the messages of the last conversation when another one is first drawn. */
+function useOwnAdapter({ conversationId, isGroup, userId, myId }: ShownConversation) {
+  const adapter = useChatAdapter(conversationId, isGroup, myId, isGroup ? conversationId : userId);
+  const { conversation_id: shownId } = adapter.items[0]?.raw ?? {};
+  const isOwn = shownId === undefined || shownId === conversationId;
+  return useMemo(() => (isOwn ? adapter : { ...adapter, items: [] }), [adapter, isOwn]);
+}
+
+/** How messages are drawn, and what their menus open: the same as long as nothing of it changes. */
+function useDrawing(
+  { username }: ShownConversation,
+  { getById }: ConversationAdapter,
+  senderLanguage: string | undefined,
+  modals: ChatModals,
+) {
+  const { openForward, openInfo, openDelete, abrirTraducir } = modals;
+  const menu = useMemo(
+    () => ({
+      onForward: ({ id }: ConversationItem) => openForward([id]),
+      onInfo: ({ raw }: ConversationItem) => openInfo(raw),
+      onDelete: ({ raw }: ConversationItem) => openDelete(raw),
+    }),
+    [openForward, openInfo, openDelete],
+  );
+  const onTranslate = useCallback(
+    ({ raw }: ConversationItem) => abrirTraducir(raw),
+    [abrirTraducir],
+  );
+  const renderBody = useCallback(
+    (item: ConversationItem) => (
+      <ConversationItemBody
+        item={item}
+        onUpdateMessage={useMessagesStore.getState().updateMessage}
+        senderLanguage={senderLanguage}
+      />
+    ),
+    [senderLanguage],
+  );
+  const renderReplyPreview = useCallback(
+    ({ repliedToId, isMine }: ConversationItem, onJump?: () => void) =>
+      repliedToId && (
+        <RepliedMessagePreview
+          repliedToId={repliedToId}
+          loaded={getById(repliedToId)}
+          contactUsername={username}
+          onJump={onJump}
+          isMine={isMine}
+        />
+      ),
+    [getById, username],
+  );
+  const renderImageGroup = useCallback(
+    (items: ConversationItem[]) => <ImageGroupGrid items={items} {...menu} />,
+    [menu],
+  );
+  return { ...menu, onTranslate, renderBody, renderReplyPreview, renderImageGroup };
+}

@@ -1,0 +1,72 @@
+import type { ConversationSummary } from '../../conversations';
+import { resolveAvatarUrl } from '../../core/net';
+import type { Contact } from '../../people';
+import type { ChatRouteState } from '../chatRouteState';
+
+/** Who is on the other side. */
+export interface Peer {
+  isGroup: boolean;
+  /** The other person's id, or the group's; empty when nothing tells it. */
+  userId: string;
+}
+
+/** What the way here said counts more than what the id looks like. */
+export function parseConversationRoute(
+  conversationId: string,
+  state: Partial<ChatRouteState> | null,
+  myId: string,
+  groupIds: readonly string[],
+): Peer {
+  const parts = conversationId.split('_');
+  const isGroup = state?.isGroup ?? (parts.length !== 2 || groupIds.includes(conversationId));
+  const otherId = isGroup ? conversationId : parts.find((part) => part !== myId);
+  return { isGroup, userId: state?.userId || otherId || '' };
+}
+
+/** All that is known here of the other person. Nothing for groups, nor without any sign of them. */
+export function resolveChatContact(
+  contacts: readonly Contact[],
+  conversations: readonly ConversationSummary[],
+  { userId, username, isGroup }: Peer & { username: string },
+): Contact | undefined {
+  if (isGroup) return undefined;
+  const hasName = (row: { username: string }) =>
+    username !== '' && row.username.toLowerCase() === username.toLowerCase();
+  // Somebody else may have taken a name that a person gave up, so the id is looked for first.
+  const contact =
+    contacts.find((one) => userId !== '' && [one.userId, one.odooId].includes(userId)) ??
+    contacts.find(hasName);
+  if (contact) return contact;
+
+  const people = conversations.filter((row) => !row.is_group && !row.is_meeting);
+  const row = people.find(({ user_id }) => user_id === userId) ?? people.find(hasName);
+  if (row) {
+    return {
+      id: row.user_id,
+      userId: row.user_id,
+      odooId: row.user_id,
+      username: row.username,
+      displayName: row.display_name ?? undefined,
+      avatarUrl: resolveAvatarUrl(row.avatar_url || row.avatar),
+      preferredLanguage: row.preferred_language ?? '',
+      isOnline: row.isOnline ?? false,
+      isContact: false,
+    };
+  }
+  if (!username) return undefined;
+  const id = userId;
+  return { id, userId, odooId: userId, username, preferredLanguage: '', isOnline: false };
+}
+
+interface CallSuggestion {
+  sugerirLlamada?: 'audio' | 'video';
+  isGroup: boolean;
+  hayContacto: boolean;
+  yaSeAbrio: boolean;
+}
+
+/** The call that the way here asked for, once. */
+export function suggestedCallKind(suggestion: CallSuggestion): 'audio' | 'video' | undefined {
+  const { sugerirLlamada, isGroup, hayContacto, yaSeAbrio } = suggestion;
+  return yaSeAbrio || isGroup || !hayContacto ? undefined : sugerirLlamada;
+}

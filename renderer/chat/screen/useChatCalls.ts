@@ -1,0 +1,171 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import type { CallWindowRecord } from '../../../bridge';
+import { callStore, groupCallStore, languageNoticeKey, languagesDiffer } from '../../calls';
+import { getLanguageByCode, getLanguageByCodeFromList, type Language } from '../../core/constants';
+import { desktopApi } from '../../core/desktop';
+import { logger } from '../../core/log';
+import { showNotice } from '../../core/notices';
+import { type Contact, contactUserId } from '../../people';
+import type { ChatRouteState } from '../chatRouteState';
+import { type Peer, suggestedCallKind } from './conversationRoute';
+import type { CallSetup } from './useCallLanguageSetup';
+
+interface ChatCallsNeeds extends Peer {
+  conversationId: string;
+  username: string;
+  contact: Contact | undefined;
+  languages: readonly Language[];
+  callSetup: CallSetup;
+  sugerirLlamada: ChatRouteState['sugerirLlamada'];
+  onCallError(text: string): void;
+}
+
+/** Calls to whoever is on the other side, from the press to the window of the call. */
+export function useChatCalls(needs: ChatCallsNeeds) {
+  const { conversationId, userId, username, isGroup, contact, languages, callSetup } = needs;
+  const { languageModal, selectedInputDeviceId, selectedOutputDeviceId } = callSetup;
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+
+  const setUpCall = (isVideoCall: boolean) => {
+    const theirs = getLanguageByCodeFromList(contact?.preferredLanguage ?? '', languages);
+    callSetup.openLanguageModal({ calleeLanguage: theirs ?? languages[0], isVideoCall });
+  };
+  const handleCallPress = () => {
+    if (contact) setUpCall(false);
+  };
+  const handleVideoCallPress = () => {
+    logger.call.log('📹 [ChatScreen] Abriendo modal de idiomas para videollamada:', userId);
+    setUpCall(true);
+  };
+
+  const chosen = () => {
+    const sourceLanguage = languageModal.callerLanguage?.code ?? '';
+    const targetLanguage = languageModal.calleeLanguage?.code ?? '';
+    const translationEnabled = languagesDiffer(sourceLanguage, targetLanguage);
+    return { sourceLanguage, targetLanguage, translationEnabled };
+  };
+  const openWindow = async (record: CallWindowRecord) => {
+    const answer = await desktopApi.callWindow.open({
+      ...record,
+      remoteAvatarUrl: contact?.avatarUrl,
+      callDirection: 'outgoing',
+      inputDeviceId: selectedInputDeviceId ?? undefined,
+      outputDeviceId: selectedOutputDeviceId ?? undefined,
+    });
+    if (!answer.success) throw new Error(answer.error);
+  };
+  const fail = (error: unknown) => {
+    logger.call.error('Error iniciando llamada:', error);
+    needs.onCallError(t('call.startFailed'));
+  };
+
+  /** The window places the call itself. */
+  const handleConfirmVideoCall = async () => {
+    callSetup.closeLanguageModal();
+    const languagesOfCall = chosen();
+    logger.call.log('📹 [ChatScreen] Iniciando videollamada:', { userId, ...languagesOfCall });
+    await openWindow({
+      type: 'video',
+      callSessionId: '',
+      roomName: '',
+      liveKitToken: '',
+      liveKitRoomUrl: '',
+      remoteUserId: contact?.userId || contact?.odooId || userId,
+      remoteUsername: username,
+      callerVoiceGender: languageModal.callerVoiceGender,
+      initialMicEnabled: true,
+      initialCameraEnabled: true,
+      ...languagesOfCall,
+    }).catch(fail);
+  };
+
+  const placeCall = async (callee: Contact) => {
+    const calleeId = contactUserId(callee) ?? '';
+    const languagesOfCall = chosen();
+    const isRinging = await callStore.getState().initiateCall({
+      calleeId,
+      calleeUsername: callee.username,
+      callType: 'audio',
+      voiceGender: languageModal.callerVoiceGender,
+      idiomasComoVenian: callSetup.losIdiomasComoVenian(),
+      ...languagesOfCall,
+    });
+    const call = callStore.getState();
+    const notice = languageNoticeKey(call.languageNotice);
+    if (notice) {
+      const idioma = getLanguageByCode(call.calleeLanguage ?? '').name;
+      showNotice(t(notice, { idioma }), 'warning');
+    }
+    if (!isRinging) {
+      needs.onCallError(t('call.startFailed'));
+      return;
+    }
+    await openWindow({
+      type: 'audio',
+      callSessionId: call.callSessionId ?? '',
+      roomName: call.roomName ?? '',
+      liveKitToken: call.liveKitToken ?? '',
+      liveKitRoomUrl: call.liveKitRoomUrl ?? '',
+      remoteUserId: calleeId,
+      remoteUsername: callee.username,
+      ...languagesOfCall,
+      // The service may not know a language that was asked for.
+      translationEnabled: call.translationEnabled,
+    });
+  };
+  const handleConfirmCall = async () => {
+    if (!contact) return;
+    callSetup.closeLanguageModal();
+    callSetup.setIsInitiatingCall(true);
+    await placeCall(contact).catch(fail);
+    callSetup.setIsInitiatingCall(false);
+  };
+
+  const handleGroupCallPress = () => {
+    if (!isGroup || !conversationId) return;
+    logger.call.log('📹 [ChatScreen] Mostrando modal de dispositivos para llamada grupal');
+    callSetup.openGroupCallModal();
+  };
+  const handleConfirmGroupCall = (
+    inputDeviceId: string | null,
+    outputDeviceId: string | null,
+    translationEnabled: boolean,
+  ) => {
+    if (!conversationId) return;
+    const call = { inputDeviceId, outputDeviceId, translationEnabled };
+    logger.call.log('📹 [ChatScreen] Iniciando llamada grupal:', conversationId, call);
+    callSetup.closeGroupCallModal();
+    groupCallStore.getState().resetGroupCall();
+    const state = { groupId: conversationId, groupName: username, ...call };
+    navigate('/waiting-group-call', { state });
+  };
+
+  const hasSuggested = useRef(false);
+  const { sugerirLlamada } = needs;
+  const hayContacto = Boolean(contact);
+  const follow = useEffectEvent(() => {
+    const yaSeAbrio = hasSuggested.current;
+    const kind = suggestedCallKind({ sugerirLlamada, isGroup, hayContacto, yaSeAbrio });
+    if (!kind) return;
+    hasSuggested.current = true;
+    if (kind === 'video') handleVideoCallPress();
+    else handleCallPress();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may be what was missing.
+  useEffect(() => follow(), [sugerirLlamada, isGroup, hayContacto]);
+
+  return {
+    handleCallPress,
+    handleVideoCallPress,
+    handleConfirmVideoCall,
+    handleConfirmCall,
+    handleGroupCallPress,
+    handleConfirmGroupCall,
+    handleCancelGroupCallModal: callSetup.closeGroupCallModal,
+    handleCancelLanguageModal: callSetup.closeLanguageModal,
+    handleBack: () => navigate(-1),
+  };
+}
