@@ -15,7 +15,8 @@ import { useTranslation } from 'react-i18next';
 import { fileService } from '../../conversations';
 import { classNames, IconButton, Spinner } from '../../core/ui';
 import { formatPositive, nonEmptyText, parseMessageMetadata } from '../helpers';
-import { isSameMedia, ProgressRing, useMessageFile } from '../media';
+import { ProgressRing, useMessageFile } from '../media';
+import { isSameMedia } from '../media/sameMedia';
 import type { DocumentMessageProps } from '../types';
 import { useDocumentOpening } from './useDocumentOpening';
 import './DocumentMessage.css';
@@ -115,7 +116,9 @@ function DocumentCard(props: CardProps) {
           <span className="document-name" dir="auto" title={name}>
             {name}
           </span>
-          <span className="document-details">{details}</span>
+          <span className="document-details" dir="auto">
+            {details}
+          </span>
         </span>
         {mark}
       </Face>

@@ -49,10 +49,13 @@ function OpenPlayer({ videoUri, onClose }: Omit<VideoPlayerProps, 'visible'>) {
     event.preventDefault();
     togglePlay();
   };
-  const end = () => {
-    logger.messaging.log('Video ended');
+  const pause = () => {
     setIsPlaying(false);
     setAreControlsShown(true);
+  };
+  const end = () => {
+    logger.messaging.log('Video ended');
+    pause();
     seek(0);
   };
 
@@ -74,7 +77,7 @@ function OpenPlayer({ videoUri, onClose }: Omit<VideoPlayerProps, 'visible'>) {
         autoPlay
         playsInline
         onPlay={() => setIsPlaying(true)}
-        onPause={() => setIsPlaying(false)}
+        onPause={pause}
         onTimeUpdate={(event) => setPosition(event.currentTarget.currentTime)}
         onDurationChange={({ currentTarget }) =>
           setDuration(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0)

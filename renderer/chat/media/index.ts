@@ -6,7 +6,6 @@ export { ImageMessage } from './ImageMessage';
 export { type LocalFile, openLocalFile, pathForSaving } from './localFile';
 export { ProgressRing, type ProgressRingProps } from './ProgressRing';
 export { probeBlobUrl } from './probeBlobUrl';
-export { isSameMedia } from './sameMedia';
 export { fetchServerFile, fileReference, isGoneFromServer, type ServerFile } from './serverFile';
 export { useLoadedFile } from './useLoadedFile';
 export { type MessageFile, useMessageFile } from './useMessageFile';

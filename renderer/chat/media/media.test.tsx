@@ -1,0 +1,148 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageRow } from '../../../bridge';
+import { i18nReady } from '../../core/language';
+import { render } from '../../core/testing';
+import type { ConversationItem } from '../types';
+import { fetchWithTimeout, groupConsecutiveImages, ImageGroupGrid, VideoPlayer } from '.';
+import { steppedZoom } from './ImageViewer';
+import { pictureSize } from './pictureSize';
+
+function item(id: string, author = 'ana', kind: ConversationItem['kind'] = 'image') {
+  const raw = { id, file_status: 'expired' } as MessageRow;
+  const isMine = author === 'me';
+  return { id, kind, isMine, author: { id: author }, raw } as ConversationItem;
+}
+
+beforeAll(() => i18nReady);
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('gathers pictures that one person sent one after the other', () => {
+  const [a, b, c, d, e, f] = [
+    item('a'),
+    item('b', 'ana', 'text'),
+    item('c'),
+    item('d'),
+    item('e', 'me'),
+    item('f', 'luis'),
+  ];
+  expect(groupConsecutiveImages([a, b, c, d, e, f])).toEqual([
+    { kind: 'single', item: a },
+    { kind: 'single', item: b },
+    { kind: 'imageGroup', id: 'group_c', items: [c, d] },
+    { kind: 'single', item: e },
+    { kind: 'single', item: f },
+  ]);
+});
+
+it.each([
+  [4, 4, ''],
+  [6, 4, '+2'],
+])('shows of %i pictures %i, and how many are left', async (count, tiles, rest) => {
+  const items = Array.from({ length: count }, (_, index) => item(`p${index}`));
+  const { container, unmount } = await render(<ImageGroupGrid items={items} />);
+  expect(container.querySelectorAll('.image-group-tile')).toHaveLength(tiles);
+  expect(container.textContent).toBe('Imagen expirada'.repeat(tiles) + rest);
+  await unmount();
+});
+
+const USUAL = { maxWidth: 200, maxHeight: 240, square: false };
+it.each([
+  [{ width: 400, height: 100 }, 200, 50],
+  [{ width: 100, height: 400 }, 60, 240],
+  [{ width: 1, height: 1e9 }, 24, 240],
+  [{ width: 0, height: 0 }, 200, 160],
+  ['wide', 200, 160],
+])('keeps for a picture of %j a place of %i by %i pixels', (dimensions, width, height) => {
+  expect(pictureSize(dimensions, USUAL)).toEqual({ width, height });
+  const tile = { ...USUAL, maxWidth: 116, square: true };
+  expect(pictureSize(dimensions, tile)).toEqual({ width: 116, height: 116 });
+});
+
+it('zooms in whole tenths, from once to four times', () => {
+  const zooms = [1];
+  for (const step of [0.1, 0.1, 0.1, -0.1, -0.1, -0.1, -0.1]) {
+    zooms.push(steppedZoom(zooms.at(-1) ?? 1, step));
+  }
+  expect(zooms).toEqual([1, 1.1, 1.2, 1.3, 1.2, 1.1, 1, 1]);
+  expect(steppedZoom(4, 0.1)).toBe(4);
+});
+
+it('gives up on an answer whose body never ends', async () => {
+  vi.useFakeTimers();
+  const hacerFetch = async (_address: unknown, { signal }: RequestInit = {}) =>
+    ({
+      text: () =>
+        new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+    }) as Response;
+  const body = fetchWithTimeout('https://a', {}, (answer) => answer.text(), 500, { hacerFetch });
+  const failed = expect(body).rejects.toThrow(/abort/i);
+  await vi.advanceTimersByTimeAsync(500);
+  await failed;
+
+  await fetchWithTimeout('https://a', {}, () => 'read', 500, { hacerFetch });
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+describe('the video player', () => {
+  let page: Awaited<ReturnType<typeof render>>;
+  const onClose = vi.fn();
+  const video = () => page.container.querySelector('video') as HTMLVideoElement;
+  const tell = (event: string) => act(async () => video().dispatchEvent(new Event(event)));
+  const pass = (timeMs: number) => act(() => vi.advanceTimersByTimeAsync(timeMs));
+  const areControlsShown = () => !page.container.querySelector('.video-player-controls-hidden');
+  const press = (key: string) =>
+    act(async () =>
+      page.container
+        .querySelector('dialog')
+        ?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })),
+    );
+
+  beforeEach(async () => {
+    vi.useFakeTimers();
+    vi.spyOn(HTMLMediaElement.prototype, 'pause').mockImplementation(function (this: HTMLElement) {
+      this.dispatchEvent(new Event('pause'));
+    });
+    vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (
+      this: HTMLElement,
+    ) {
+      this.dispatchEvent(new Event('play'));
+    });
+    page = await render(<VideoPlayer visible videoUri="blob:1" onClose={onClose} />);
+  });
+  afterEach(() => page.unmount());
+
+  it('hides its controls while it plays, and keeps them while it is paused', async () => {
+    await pass(2999);
+    expect(areControlsShown()).toBe(true);
+    await pass(1);
+    expect(areControlsShown()).toBe(false);
+
+    await press(' ');
+    await pass(10_000);
+    expect(areControlsShown()).toBe(true);
+    await press(' ');
+    await pass(2999);
+    expect(areControlsShown()).toBe(true);
+    await pass(1);
+    expect(areControlsShown()).toBe(false);
+  });
+
+  it('stands at its start again at the end, and closes with Escape', async () => {
+    Object.defineProperty(video(), 'duration', { value: 65.5 });
+    await tell('durationchange');
+    video().currentTime = 65.5;
+    await tell('timeupdate');
+    expect(page.container.textContent).toBe('1:05 / 1:05');
+    await tell('ended');
+    expect(page.container.textContent).toBe('0:00 / 1:05');
+    expect(video().currentTime).toBe(0);
+    expect(page.container.querySelector('[aria-label="Reproducir el vídeo"]')).not.toBeNull();
+
+    await press('Escape');
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+});
