@@ -1,0 +1,58 @@
+import { act, type ReactNode } from 'react';
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import { render } from './render';
+
+/** A screen with its texts, where things are found by their names as a person finds them. */
+export async function openScreen(screen: ReactNode) {
+  const { container, unmount } = await render(
+    <MemoryRouter initialEntries={['/here']}>
+      <Routes>
+        <Route path="/here" element={screen} />
+        <Route path="*" element={<Elsewhere />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+  const findAll = (name: string) =>
+    [...container.querySelectorAll<HTMLInputElement>('button, input, textarea')].filter(
+      (element) => nameOf(element) === name,
+    );
+  const find = (name: string) => {
+    const [found] = findAll(name);
+    if (!found) throw new Error(`Nothing is called ${name}:\n${container.textContent}`);
+    return found;
+  };
+  return {
+    container,
+    unmount,
+    findAll,
+    find,
+    text: () => container.textContent ?? '',
+    press: (name: string) => act(async () => find(name).click()),
+    async type(name: string, text: string) {
+      const field = find(name);
+      const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {};
+      await act(async () => {
+        set?.call(field, text);
+        field.dispatchEvent(new Event('input', { bubbles: true }));
+      });
+    },
+  };
+}
+
+export type OpenedScreen = Awaited<ReturnType<typeof openScreen>>;
+
+/** Stands for all other screens: tells which one it is, and what it was handed. */
+function Elsewhere() {
+  const { pathname, state } = useLocation();
+  return `${pathname} ${JSON.stringify(state)}`;
+}
+
+function nameOf(element: HTMLInputElement): string | null {
+  return element.getAttribute('aria-label') ?? readableText(element.labels?.[0] ?? element);
+}
+
+function readableText(element: Element): string | null {
+  const copy = element.cloneNode(true) as Element;
+  for (const hidden of copy.querySelectorAll('[aria-hidden=true]')) hidden.remove();
+  return copy.textContent;
+}

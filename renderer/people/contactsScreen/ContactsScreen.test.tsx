@@ -1,0 +1,109 @@
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import spanish from '../../../locales/es.json';
+import { i18nReady } from '../../core/language';
+import { callSocketService } from '../../core/sockets';
+import {
+  fakeService,
+  type OpenedScreen,
+  openScreen,
+  type Reply,
+  signInAs,
+} from '../../core/testing';
+import { contactsService } from '../contactsService';
+import { ContactsStore } from '../contactsStore';
+import { ContactsScreen } from '.';
+
+const { contacts: texts, chat, common, bloqueos } = spanish;
+const HARUKA = { id: 'haruka', username: 'haruka.mori', display_name: 'Haruka Mori' };
+const JONAS = { id: 'jonas', username: 'jonasweber', display_name: 'Jonas Weber' };
+
+let service: ReturnType<typeof fakeService>;
+let screen: OpenedScreen;
+
+beforeAll(() => i18nReady);
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(callSocketService, 'connect').mockResolvedValue(false);
+  signInAs('lucia');
+  service = fakeService();
+  service.replies['GET /contacts'] = { body: { data: [{ id: 'row-1', user: HARUKA }] } };
+});
+
+afterEach(async () => {
+  await screen.unmount();
+  contactsService.invalidateCache();
+  ContactsStore.setState(ContactsStore.getInitialState(), true);
+  signInAs(null);
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const open = async () => {
+  screen = await openScreen(<ContactsScreen />);
+};
+const eventually = (text: string) => vi.waitFor(() => expect(screen.text()).toContain(text));
+
+it('looks once for what was typed, and makes a friend of whom it finds', async () => {
+  service.replies['GET /users/search'] = { body: { data: [{ ...JONAS, isContact: false }] } };
+  service.replies['POST /contacts'] = { body: { data: { id: 'row-2', user: JONAS } } };
+  await open();
+  await eventually('Haruka Mori');
+  await screen.type(texts.searchPlaceholder, 'jon');
+  await eventually(texts.noResults);
+  for (const text of ['jona', 'jonas']) await screen.type(texts.searchPlaceholder, text);
+  await eventually('Jonas Weber');
+  expect(service.count('GET /users/search')).toBe(1);
+
+  await screen.press(texts.addContact);
+  expect(screen.findAll(texts.addContact)).toEqual([]);
+  await screen.type(texts.searchPlaceholder, '');
+  await screen.press('Jonas Weber@jonasweber');
+  expect(screen.text()).toBe(
+    '/chat/jonas_lucia {"conversationId":"jonas_lucia","username":"jonasweber","userId":"jonas","isGroup":false}',
+  );
+});
+
+it('blocks only after a yes, unblocks at once, and tells of a refusal', async () => {
+  service.replies['POST /blocks'] = { status: 500 };
+  await open();
+  await eventually('Haruka Mori');
+  await screen.press(chat.block);
+  expect(screen.text()).toContain('¿Bloquear a Haruka Mori?');
+  await screen.press(common.cancel);
+  expect(service.count('POST /blocks')).toBe(0);
+
+  const confirm = async () => {
+    await screen.press(chat.block);
+    await screen.container.querySelector<HTMLElement>('dialog .button-danger')?.click();
+  };
+  await confirm();
+  await eventually(bloqueos.failed);
+  await screen.press(common.understood);
+  service.replies['POST /blocks'] = {};
+  service.replies['DELETE /blocks/haruka'] = {};
+  await confirm();
+  await vi.waitFor(() => expect(screen.findAll(chat.unblock)).toHaveLength(1));
+  await screen.press(chat.unblock);
+  expect(screen.findAll(chat.block)).toHaveLength(1);
+  expect(service.count('DELETE /blocks/haruka')).toBe(1);
+});
+
+it('never says that there is nobody before the answer has come', async () => {
+  let answer = (_: Reply) => {};
+  service.replies['GET /contacts'] = () => new Promise((resolve) => (answer = resolve));
+  const clearSearch = vi.spyOn(ContactsStore.getState(), 'clearSearch');
+  await open();
+  await vi.waitFor(() => expect(clearSearch).toHaveBeenCalled());
+  expect(screen.text()).toBe(texts.title);
+  answer({ status: 500 });
+  await eventually(texts.errors.loadFailed);
+
+  service.replies['GET /contacts'] = { body: { data: [] } };
+  await screen.press(common.retry);
+  await eventually(texts.noContacts);
+  await screen.type(texts.searchPlaceholder, 'nobody');
+  expect(screen.text()).toBe(texts.title);
+  await eventually(texts.errors.searchFailed);
+});
