@@ -41,7 +41,6 @@ beforeEach(() => {
     meanwhile();
     return page;
   });
-  vi.spyOn(messagesService, 'getMessagesCount').mockImplementation(async (id) => of(id).length);
   vi.spyOn(messagesService, 'getConversation').mockResolvedValue(null);
   state().setCurrentConversation(CHAT);
 });
@@ -108,8 +107,11 @@ describe('a conversation that is being loaded', () => {
     await state().loadMessages(CHAT.id);
     await state().loadMoreMessages(CHAT.id);
     stored = stored.filter(({ id }) => id !== 'm100');
+    vi.spyOn(messagesService, 'sendFileMessage').mockReturnValue(new Promise(() => {}));
+    void state().sendFileMessage('bea', PHOTO);
     await state().loadMessages(CHAT.id, false);
-    expect([shown().length, shown().includes('m100')]).toEqual([100, false]);
+    expect([shown().length, shown().includes('m100')]).toEqual([101, false]);
+    expect(shown().at(-1)).toMatch('subiendo');
   });
 });
 

@@ -30,10 +30,9 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
       /** Somebody may have left the conversation, or gone on to another. */
       const isWanted = () => openId() === conversationId || (!openId() && !wasOpen);
       try {
-        const [page, conversation, count] = await Promise.all([
-          messagesService.getMessages(conversationId, Math.max(PAGE_SIZE, countStored(shown))),
+        const [{ page, hasMoreMessages }, conversation] = await Promise.all([
+          readPage(conversationId, Math.max(PAGE_SIZE, countStored(shown))),
           messagesService.getConversation(conversationId),
-          messagesService.getMessagesCount(conversationId),
         ]);
         if (!isSameAccount()) return;
         if (!isWanted()) {
@@ -41,10 +40,12 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
           return;
         }
         set(({ messages, currentConversation }) => {
-          const hasMoreMessages = page.length < count;
-          // What was sent or came during the wait may be too young for the page.
+          // What was sent or came during the wait may be too young for the page, and what is being
+          // uploaded is in no page.
           const arrived = messages.filter(
-            ({ id, conversation_id }) => conversation_id === conversationId && !shownBefore.has(id),
+            (message) =>
+              message.conversation_id === conversationId &&
+              (!shownBefore.has(message.id) || isUploadBubble(message)),
           );
           return {
             ...addMessagesToState({ messages: page, hasMoreMessages }, arrived),
@@ -69,15 +70,12 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
         openId() === conversationId &&
         get().messages.some(({ id }) => id === shown[0]?.id);
       try {
-        const [page, count] = await Promise.all([
-          messagesService.getMessages(conversationId, PAGE_SIZE, countStored(shown)),
-          messagesService.getMessagesCount(conversationId),
-        ]);
+        const older = await readPage(conversationId, PAGE_SIZE, countStored(shown));
         if (!isWanted()) return;
-        set((state) => {
-          const known = new Set(state.messages.map(({ id }) => id));
-          const messages = [...page.filter(({ id }) => !known.has(id)), ...state.messages];
-          return { messages, hasMoreMessages: countStored(messages) < count };
+        set(({ messages }) => {
+          const known = new Set(messages.map(({ id }) => id));
+          const added = older.page.filter(({ id }) => !known.has(id));
+          return { messages: [...added, ...messages], hasMoreMessages: older.hasMoreMessages };
         });
       } catch (error) {
         logger.messaging.error('Error cargando más mensajes:', error);
@@ -102,6 +100,12 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
       }
     },
   };
+}
+
+/** Asks for one message more than it answers: to count a long conversation would take longer. */
+async function readPage(conversationId: string, size: number, offset = 0) {
+  const found = await messagesService.getMessages(conversationId, size + 1, offset);
+  return { page: found.slice(-size), hasMoreMessages: found.length > size };
 }
 
 /** The database knows nothing of the bubbles. */

@@ -68,6 +68,13 @@ it('shows a sent file only in its own conversation', async () => {
   expect(state().messages).toEqual([]);
 });
 
+it('shows no upload in a conversation that it does not go to', () => {
+  holdUpload();
+  void state().sendFileMessage('leo', VIDEO);
+  expect(state().pintarBurbujaDePreparacion({ groupId: 'g1' }, VIDEO)).toBeNull();
+  expect(state().messages).toEqual([]);
+});
+
 it('says what could not be sent, and leaves no bubble', async () => {
   const upload = holdUpload();
   const sending = state().sendFileMessage('bea', VIDEO);

@@ -1,12 +1,7 @@
 import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { messagesService } from '../messages';
-import {
-  addMessagesToState,
-  addToOpenConversation,
-  changeMessage,
-  withoutMessage,
-} from './messageList';
+import { addToOpenConversation, changeMessage, withoutMessage } from './messageList';
 import type { FileToSend, GetState, MessagesActions, SetState, TextToSend } from './messagesState';
 import {
   createUploadBubble,
@@ -60,10 +55,9 @@ export function createSending(set: SetState, get: GetState): SendActions {
     target: Target,
     [file, caption, repliedToId, onProgress, preparationBubbleId]: FileToSend,
   ): Promise<MessageRow | null> {
-    const conversationId = get().currentConversation?.id;
-    const bubble = createUploadBubble(target, file, conversationId ?? '', caption);
+    const bubble = createUploadBubble(target, file, caption);
     const bubbleId = preparationBubbleId ?? bubble.id;
-    if (conversationId && !preparationBubbleId) set((state) => addMessagesToState(state, [bubble]));
+    if (!preparationBubbleId) set((state) => addToOpenConversation(state, bubble));
     const message: Parameters<typeof messagesService.sendFileMessage>[1] = {
       file,
       caption,
@@ -99,10 +93,9 @@ export function createSending(set: SetState, get: GetState): SendActions {
     sendGroupFileMessage: (groupId, ...message) => sendFile({ groupId }, message),
 
     pintarBurbujaDePreparacion(target, file) {
-      const conversationId = get().currentConversation?.id;
-      if (!conversationId) return null;
-      const bubble = createUploadBubble(target, file, conversationId);
-      set((state) => addMessagesToState(state, [bubble]));
+      const bubble = createUploadBubble(target, file);
+      if (get().currentConversation?.id !== bubble.conversation_id) return null;
+      set((state) => addToOpenConversation(state, bubble));
       return bubble.id;
     },
     avanzarLaPreparacion: (bubbleId, percent) =>

@@ -1,26 +1,23 @@
 import type { MessageRow } from '../../../bridge';
 import { currentAccountId } from '../../core/session';
 import { fileService, type PickedFile } from '../files';
+import { directConversationId } from '../messages';
 
 const ID_START = 'subiendo-';
 
 export type Target = { receiverId: string } | { groupId: string };
 
 /** Stands for a file's message until it is sent. It is only shown, never stored. */
-export function createUploadBubble(
-  target: Target,
-  file: PickedFile,
-  conversationId: string,
-  caption = '',
-): MessageRow {
+export function createUploadBubble(target: Target, file: PickedFile, caption = ''): MessageRow {
   const myId = currentAccountId() ?? '';
   const groupId = 'groupId' in target ? target.groupId : null;
+  const receiverId = 'receiverId' in target ? target.receiverId : '';
   const random = Math.floor(Math.random() * 1_000_000_000);
   return {
     id: `${ID_START}${myId}-${Date.now()}-${random}`,
-    conversation_id: conversationId,
+    conversation_id: groupId ?? directConversationId(myId, receiverId),
     sender_id: myId,
-    receiver_id: 'receiverId' in target ? target.receiverId : '',
+    receiver_id: receiverId,
     group_id: groupId,
     conversation_type: groupId ? 'group' : 'direct',
     text: caption,
