@@ -5,7 +5,14 @@ import type { GroupRow } from '../../../bridge';
 import { getLanguageByCode } from '../../core/constants';
 import { logger } from '../../core/log';
 import { Avatar, Button, EmptyState, FailedState, Input, Spinner } from '../../core/ui';
-import { type Contact, contactsService, groupsService, userHandle } from '../../people';
+import {
+  type Contact,
+  ContactsStore,
+  contactsService,
+  groupsService,
+  isConversationOnline,
+  userHandle,
+} from '../../people';
 import { foldForSearch } from '../foldForSearch';
 import type { ForwardModalProps } from '../types';
 import { ChatModal, ChoiceList } from './ChatModal';
@@ -95,6 +102,7 @@ interface RecipientRowProps {
 function RecipientRow({ recipient, isSelected, onClick }: RecipientRowProps) {
   const { id, contact, group } = recipient;
   const { t } = useTranslation();
+  const overlay = ContactsStore((state) => state.presenciaEnLinea);
   const name = group?.name ?? contact?.displayName ?? contact?.username;
   return (
     <button
@@ -108,16 +116,18 @@ function RecipientRow({ recipient, isSelected, onClick }: RecipientRowProps) {
         size="sm"
         src={group ? group.avatar_url : contact?.avatarUrl}
         fallback={name}
-        isOnline={contact?.isOnline}
+        isOnline={contact && (contact.isOnline || isConversationOnline({ user_id: id }, overlay))}
       />
       {group && <UsersRound size={14} />}
       <span className="forward-words" dir="auto">
         {group ? group.name : userHandle({ ...contact, userId: id })}
         <span>
           {' • '}
-          {group
-            ? t('groupDetails.group')
-            : getLanguageByCode(contact?.preferredLanguage || 'en').name}
+          <bdi>
+            {group
+              ? t('groupDetails.group')
+              : getLanguageByCode(contact?.preferredLanguage || 'en').name}
+          </bdi>
         </span>
       </span>
       {isSelected && <Check size={18} />}
