@@ -10,7 +10,6 @@ export interface Place {
 }
 
 export function isValidCoordinate({ latitude, longitude }: Place): boolean {
-  // Infinity and NaN are no less than anything.
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
 }
 
