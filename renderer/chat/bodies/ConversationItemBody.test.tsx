@@ -113,7 +113,16 @@ describe('a document', () => {
     await show(pdf('pending'));
     await press('button');
     await shows('plan.pdfError - Toca para reintentar');
+
+    let arrive = (_file: { success: true; localPath: string }) => {};
+    downloadFile.mockReturnValueOnce(
+      new Promise((resolve) => {
+        arrive = resolve;
+      }),
+    );
     await press('button');
+    await shows('plan.pdfDescargando 0%');
+    arrive({ success: true, localPath: PATH });
     await shows(TO_OPEN);
   });
 

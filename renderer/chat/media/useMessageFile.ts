@@ -69,6 +69,8 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
     const { id, file_id, group_id } = message;
     if (!file_id || progress !== null) return;
     setProgress(0);
+    // Also of one that failed before: who presses must see that it has begun.
+    change({ status: 'downloading' });
     const answer = await fileService
       .downloadFile(
         id,
