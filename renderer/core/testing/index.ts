@@ -1,5 +1,5 @@
 export { fakeService, type Reply } from './fakeService';
 export { makeToken } from './makeToken';
-export { type OpenedScreen, openScreen } from './openScreen';
+export { type OpenedScreen, openScreen, PATIENCE } from './openScreen';
 export { render } from './render';
 export { signInAs } from './signInAs';

@@ -1,6 +1,10 @@
 import { act, type ReactNode } from 'react';
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import { expect, vi } from 'vitest';
 import { render } from './render';
+
+/** A busy machine may need it; a fast one never waits for it. */
+export const PATIENCE = { timeout: 4000 };
 
 /** A screen with its texts, where things are found by their names as a person finds them. */
 export async function openScreen(screen: ReactNode) {
@@ -21,18 +25,21 @@ export async function openScreen(screen: ReactNode) {
     if (!found) throw new Error(`Nothing is called ${name}:\n${container.textContent}`);
     return found;
   };
+  const text = () => container.textContent ?? '';
   return {
     container,
     unmount,
     findAll,
     find,
-    text: () => container.textContent ?? '',
+    text,
+    /** Waits for these words. */
+    reads: (words: string) => vi.waitFor(() => expect(text()).toContain(words), PATIENCE),
     press: (name: string) => act(async () => find(name).click()),
-    async type(name: string, text: string) {
+    async type(name: string, words: string) {
       const field = find(name);
       const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {};
       await act(async () => {
-        set?.call(field, text);
+        set?.call(field, words);
         field.dispatchEvent(new Event('input', { bubbles: true }));
       });
     },

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import spanish from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
-import { type OpenedScreen, openScreen } from '../../core/testing';
+import { type OpenedScreen, openScreen, PATIENCE } from '../../core/testing';
 import { blocksService } from '../blocksService';
 import { ContactsStore } from '../contactsStore';
 import { BlockedUsersScreen } from '.';
@@ -40,7 +40,8 @@ afterEach(async () => {
 
 const names = () =>
   [...screen.container.querySelectorAll('.blocked-words')].map((words) => words.textContent);
-const eventually = (...expected: string[]) => vi.waitFor(() => expect(names()).toEqual(expected));
+const eventually = (...expected: string[]) =>
+  vi.waitFor(() => expect(names()).toEqual(expected), PATIENCE);
 
 it('reads on without leaving out who moved up when others were unblocked', async () => {
   await screen.press(texts.unblock);
@@ -49,7 +50,14 @@ it('reads on without leaving out who moved up when others were unblocked', async
   await screen.press(texts.more);
   await eventually('carl', 'dora', 'emil');
   expect(screen.findAll(texts.more)).toEqual([]);
+});
+
+it('says that nobody is blocked only when there is nobody on the other pages either', async () => {
   for (let count = 0; count < 3; count += 1) await screen.press(texts.unblock);
+  expect(screen.text()).not.toContain(texts.empty);
+  await screen.press(texts.more);
+  await eventually('dora', 'emil');
+  for (let count = 0; count < 2; count += 1) await screen.press(texts.unblock);
   expect(screen.text()).toContain(texts.empty);
 });
 

@@ -45,7 +45,9 @@ export function hasMoreBlocked({ bloqueados, total }: BlockedListState): boolean
   return bloqueados.length < total;
 }
 
+/** Known to have nobody: there may be more where the page that is shown has run empty. */
 export function isBlockedListEmpty(state: BlockedListState): boolean {
   const { bloqueados, pagina, cargando, fallo } = state;
-  return !cargando && !fallo && pagina > 0 && bloqueados.length === 0;
+  const isRead = !cargando && !fallo && pagina > 0;
+  return isRead && bloqueados.length === 0 && !hasMoreBlocked(state);
 }

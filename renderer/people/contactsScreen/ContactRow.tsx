@@ -33,6 +33,11 @@ export function ContactRow(props: ContactRowProps) {
   const tabIndex = isTabStop ? 0 : -1;
   // Whether somebody who was found is online is not known.
   const isOnline = isSearching ? undefined : contact.isOnline;
+  const actions = [
+    { label: t('contacts.actions.message'), Icon: MessageSquare, act: () => onOpen(contact) },
+    { label: t('contacts.actions.call'), Icon: Phone, act: () => onCall(contact, 'audio') },
+    { label: t('contacts.actions.videoCall'), Icon: Video, act: () => onCall(contact, 'video') },
+  ];
   return (
     <div className="contact-row">
       <button
@@ -57,27 +62,11 @@ export function ContactRow(props: ContactRowProps) {
         </span>
       </button>
       <div className="contact-actions">
-        <IconButton
-          label={t('contacts.actions.message')}
-          tabIndex={tabIndex}
-          onClick={() => onOpen(contact)}
-        >
-          <MessageSquare size={17} />
-        </IconButton>
-        <IconButton
-          label={t('contacts.actions.call')}
-          tabIndex={tabIndex}
-          onClick={() => onCall(contact, 'audio')}
-        >
-          <Phone size={17} />
-        </IconButton>
-        <IconButton
-          label={t('contacts.actions.videoCall')}
-          tabIndex={tabIndex}
-          onClick={() => onCall(contact, 'video')}
-        >
-          <Video size={17} />
-        </IconButton>
+        {actions.map(({ label, Icon, act }) => (
+          <IconButton key={label} label={label} tabIndex={tabIndex} onClick={act}>
+            <Icon size={17} />
+          </IconButton>
+        ))}
         {!isSearching && (
           <IconButton
             label={t(isBlocked ? 'chat.unblock' : 'chat.block')}

@@ -6,6 +6,7 @@ import {
   fakeService,
   type OpenedScreen,
   openScreen,
+  PATIENCE,
   type Reply,
   signInAs,
 } from '../../core/testing';
@@ -43,17 +44,16 @@ afterEach(async () => {
 const open = async () => {
   screen = await openScreen(<ContactsScreen />);
 };
-const eventually = (text: string) => vi.waitFor(() => expect(screen.text()).toContain(text));
 
 it('looks once for what was typed, and makes a friend of whom it finds', async () => {
   service.replies['GET /users/search'] = { body: { data: [{ ...JONAS, isContact: false }] } };
   service.replies['POST /contacts'] = { body: { data: { id: 'row-2', user: JONAS } } };
   await open();
-  await eventually('Haruka Mori');
+  await screen.reads('Haruka Mori');
   await screen.type(texts.searchPlaceholder, 'jon');
-  await eventually(texts.noResults);
+  await screen.reads(texts.noResults);
   for (const text of ['jona', 'jonas']) await screen.type(texts.searchPlaceholder, text);
-  await eventually('Jonas Weber');
+  await screen.reads('Jonas Weber');
   expect(service.count('GET /users/search')).toBe(1);
 
   await screen.press(texts.addContact);
@@ -68,7 +68,7 @@ it('looks once for what was typed, and makes a friend of whom it finds', async (
 it('blocks only after a yes, unblocks at once, and tells of a refusal', async () => {
   service.replies['POST /blocks'] = { status: 500 };
   await open();
-  await eventually('Haruka Mori');
+  await screen.reads('Haruka Mori');
   await screen.press(chat.block);
   expect(screen.text()).toContain('¿Bloquear a Haruka Mori?');
   await screen.press(common.cancel);
@@ -79,12 +79,12 @@ it('blocks only after a yes, unblocks at once, and tells of a refusal', async ()
     await screen.container.querySelector<HTMLElement>('dialog .button-danger')?.click();
   };
   await confirm();
-  await eventually(bloqueos.failed);
+  await screen.reads(bloqueos.failed);
   await screen.press(common.understood);
   service.replies['POST /blocks'] = {};
   service.replies['DELETE /blocks/haruka'] = {};
   await confirm();
-  await vi.waitFor(() => expect(screen.findAll(chat.unblock)).toHaveLength(1));
+  await vi.waitFor(() => expect(screen.findAll(chat.unblock)).toHaveLength(1), PATIENCE);
   await screen.press(chat.unblock);
   expect(screen.findAll(chat.block)).toHaveLength(1);
   expect(service.count('DELETE /blocks/haruka')).toBe(1);
@@ -95,15 +95,15 @@ it('never says that there is nobody before the answer has come', async () => {
   service.replies['GET /contacts'] = () => new Promise((resolve) => (answer = resolve));
   const clearSearch = vi.spyOn(ContactsStore.getState(), 'clearSearch');
   await open();
-  await vi.waitFor(() => expect(clearSearch).toHaveBeenCalled());
+  await vi.waitFor(() => expect(clearSearch).toHaveBeenCalled(), PATIENCE);
   expect(screen.text()).toBe(texts.title);
   answer({ status: 500 });
-  await eventually(texts.errors.loadFailed);
+  await screen.reads(texts.errors.loadFailed);
 
   service.replies['GET /contacts'] = { body: { data: [] } };
   await screen.press(common.retry);
-  await eventually(texts.noContacts);
+  await screen.reads(texts.noContacts);
   await screen.type(texts.searchPlaceholder, 'nobody');
   expect(screen.text()).toBe(texts.title);
-  await eventually(texts.errors.searchFailed);
+  await screen.reads(texts.errors.searchFailed);
 });

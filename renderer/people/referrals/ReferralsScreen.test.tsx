@@ -78,8 +78,8 @@ describe('with the service', () => {
 
   it('invites up to ten people with their consent, and says who was not reached', async () => {
     screen = await openScreen(<ReferralsScreen />);
-    const { text, find, type, press } = screen;
-    await vi.waitFor(() => expect(text()).toContain('LUCIA'));
+    const { text, reads, find, type, press } = screen;
+    await reads('LUCIA');
     const many = Array.from({ length: 11 }, (_, index) => `p${index}@x.org`);
     await press(CONSENT);
     await type(texts.emails, many.join('\n'));
@@ -93,20 +93,20 @@ describe('with the service', () => {
     const referral = { id: '1', email: 'ana@x.org', status: 'rewarded' };
     service.replies['GET /referrals'] = { body: { referrals: [referral], ...REWARD } };
     await press(texts.send);
-    await vi.waitFor(() => expect(text()).toContain('Enviadas 2. No se pudo con: carl'));
+    await reads('Enviadas 2. No se pudo con: carl');
     expect(find(texts.emails).value).toBe('');
-    await vi.waitFor(() => expect(text()).toContain(texts.legacyReward));
+    await reads(texts.legacyReward);
   });
 
   it('keeps what was typed when nothing could be sent, and while it reads again', async () => {
     service.replies['GET /referrals'] = { status: 404 };
     screen = await openScreen(<ReferralsScreen />);
-    const { text, find, type, press } = screen;
-    await vi.waitFor(() => expect(text()).toContain(texts.loadFailed));
+    const { reads, find, type, press } = screen;
+    await reads(texts.loadFailed);
     await press(CONSENT);
     await type(texts.emails, 'ana@x.org');
     await press(texts.send);
-    await vi.waitFor(() => expect(text()).toContain(texts.sendFailed));
+    await reads(texts.sendFailed);
     await press(common.retry);
     expect(find(texts.emails).value).toBe('ana@x.org');
   });

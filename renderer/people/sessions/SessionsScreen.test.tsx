@@ -3,7 +3,13 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import spanish from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import { AuthStore } from '../../core/session';
-import { fakeService, type OpenedScreen, openScreen, type Reply } from '../../core/testing';
+import {
+  fakeService,
+  type OpenedScreen,
+  openScreen,
+  PATIENCE,
+  type Reply,
+} from '../../core/testing';
 import { SessionsScreen } from '.';
 import { deviceClassOf } from './deviceClass';
 
@@ -47,7 +53,7 @@ describe('the screen', () => {
   async function open(sessions: object[]) {
     service.replies['GET /sessions'] = { body: { sessions } };
     screen = await openScreen(<SessionsScreen />);
-    await vi.waitFor(() => expect(rows()).not.toEqual([]));
+    await vi.waitFor(() => expect(rows()).not.toEqual([]), PATIENCE);
   }
   const rows = () =>
     [...screen.container.querySelectorAll('.setting-row-words')].map((row) => row.textContent);
@@ -73,8 +79,8 @@ describe('the screen', () => {
     await screen.press(texts.close);
     expect(service.count('DELETE /sessions/7')).toBe(0);
     answer({ status: 500 });
-    await vi.waitFor(() => expect(screen.text()).toContain(texts.failed));
-    await vi.waitFor(() => expect(rows()).toHaveLength(3));
+    await screen.reads(texts.failed);
+    await vi.waitFor(() => expect(rows()).toHaveLength(3), PATIENCE);
   });
 
   it('closes all after a yes, and signs out here too', async () => {
@@ -84,15 +90,15 @@ describe('the screen', () => {
     await screen.press(common.cancel);
     await screen.press(texts.closeAll);
     await confirm(texts.closeAll);
-    await vi.waitFor(() => expect(service.count('POST /sessions/close-all')).toBe(1));
-    await vi.waitFor(() => expect(screen.text()).toContain(texts.failed));
+    await vi.waitFor(() => expect(service.count('POST /sessions/close-all')).toBe(1), PATIENCE);
+    await screen.reads(texts.failed);
     expect(logout).not.toHaveBeenCalled();
 
     await screen.press(common.understood);
     service.replies['POST /sessions/close-all'] = {};
     await screen.press(texts.closeAll);
     await confirm(texts.closeAll);
-    await vi.waitFor(() => expect(logout).toHaveBeenCalled());
+    await vi.waitFor(() => expect(logout).toHaveBeenCalled(), PATIENCE);
   });
 
   it('shows twenty, and then the others', async () => {
