@@ -20,6 +20,8 @@ export interface RuntimeSettings {
     /** The public site with the legal pages. */
     product: string;
     download: string;
+    /** Shows a place by its "/maps?q=". */
+    maps: string;
   };
   /** Ids of the accounts that may use phone numbers and calls by the assistant. */
   allowListedAccounts: string[];

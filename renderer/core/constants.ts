@@ -14,6 +14,7 @@ const NOWHERE: RuntimeSettings = {
     meetings: 'https://meet.invalid',
     product: 'https://www.invalid',
     download: 'https://www.invalid/download',
+    maps: 'https://maps.invalid',
   },
   allowListedAccounts: [],
 };
@@ -55,6 +56,7 @@ export const GOOGLE_TOKEN_ENDPOINT = settings.identityProvider.tokenEndpoint;
 export const PLANES_WEB_BASE = settings.sites.product;
 export const MEETINGS_WEB_BASE = settings.sites.meetings;
 export const MEETINGS_DOWNLOAD_URL = settings.sites.download;
+export const MAPS_WEB_BASE = settings.sites.maps;
 export const ALLOW_LISTED_ACCOUNTS: ReadonlySet<string> = new Set(settings.allowListedAccounts);
 export const MEETINGS_DEEPLINK_SCHEME = 'tavio';
 /** Meetings are kept by the service; true would keep them in this window alone. */

@@ -1,7 +1,4 @@
-import { API_HOST, API_HTTP } from '../../core/constants';
-
-/** The web site that shows a place by its "/maps?q=". */
-const MAPS_WEB_BASE = 'https://www.google.com';
+import { API_HOST, API_HTTP, MAPS_WEB_BASE } from '../../core/constants';
 
 export interface Place {
   /** In degrees, like the next. */
