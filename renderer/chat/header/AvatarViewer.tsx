@@ -1,4 +1,4 @@
-import { UserRound, X } from 'lucide-react';
+import { UserRound, UsersRound, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '../../core/ui';
 import { useAvatarImage } from '../../people';
@@ -9,23 +9,27 @@ export interface AvatarViewerProps {
   visible: boolean;
   avatarUrl?: string | null;
   displayName: string;
+  /** A group's picture closes wherever it is clicked. */
+  isGroup?: boolean;
   onClose(): void;
 }
 
-/** Somebody's picture in the whole window. */
+/** The picture of a person or group in the whole window. */
 export function AvatarViewer({ visible, ...picture }: AvatarViewerProps) {
   return visible && <Viewer {...picture} />;
 }
 
-function Viewer({ avatarUrl, displayName, onClose }: Omit<AvatarViewerProps, 'visible'>) {
+function Viewer(props: Omit<AvatarViewerProps, 'visible'>) {
+  const { avatarUrl, displayName, isGroup, onClose } = props;
   const { t } = useTranslation();
   const { url, alPerderse } = useAvatarImage(avatarUrl);
+  const DefaultIcon = isGroup ? UsersRound : UserRound;
   return (
     <FullScreenLayer
       label={displayName}
       className="avatar-viewer"
       onClose={onClose}
-      onClick={({ target, currentTarget }) => target === currentTarget && onClose()}
+      onClick={({ target, currentTarget }) => (isGroup || target === currentTarget) && onClose()}
     >
       <header>
         <h2 dir="auto">{displayName}</h2>
@@ -36,7 +40,7 @@ function Viewer({ avatarUrl, displayName, onClose }: Omit<AvatarViewerProps, 'vi
       {url ? (
         <img src={url} alt={displayName} draggable={false} onError={alPerderse} />
       ) : (
-        <UserRound size={160} />
+        <DefaultIcon size={160} />
       )}
     </FullScreenLayer>
   );

@@ -1,0 +1,176 @@
+import i18next from 'i18next';
+import { act } from 'react';
+import { initReactI18next } from 'react-i18next';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageRow } from '../../../bridge';
+import { type PickedFile, useMessagesStore, VoiceMessageService } from '../../conversations';
+import * as voiceNotes from '../../conversations/voiceNotes/voiceNoteToMp3';
+import { noticeStore } from '../../core/notices';
+import { render } from '../../core/testing';
+import { GroupsStore, imageProcessing } from '../../people';
+import { MessagesDatabase } from '../../store';
+import { attachFiles } from './attachFiles';
+import { attachFromDialog } from './attachFromDialog';
+import { forwardMessages } from './forwardMessages';
+import { useVoiceNotes } from './useVoiceNotes';
+
+const MEBIBYTE = 1024 * 1024;
+const ANA = { id: 'ana', isGroup: false };
+const initial = useMessagesStore.getState();
+const row = (id: string, fields: Partial<MessageRow> = {}) =>
+  ({ id, text: id, ...fields }) as MessageRow;
+
+const sendFile = async (_id: string, { name }: PickedFile): Promise<MessageRow | null> => row(name);
+const sendFileMessage = vi.fn(sendFile);
+const sendGroupFileMessage = vi.fn(sendFile);
+const sendText = async (_id: string, text: string): Promise<MessageRow | null> => row(text);
+const sendMessage = vi.fn(sendText);
+const sendGroupMessage = vi.fn(sendText);
+const soltarBurbujaDePreparacion = vi.fn();
+const updateMessage = vi.fn(async () => {});
+/** Sizes in bytes of the files on the computer. */
+let disk: Record<string, number>;
+let chosen: string[];
+
+beforeAll(() => i18next.use(initReactI18next).init({ resources: {} }));
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  useMessagesStore.setState({
+    ...{ sendFileMessage, sendGroupFileMessage, sendMessage, sendGroupMessage, updateMessage },
+    pintarBurbujaDePreparacion: () => 'bubble',
+    soltarBurbujaDePreparacion,
+  });
+  const dialog = async () => ({ success: true, filePaths: chosen });
+  vi.stubGlobal('desktopApi', {
+    openImageDialog: dialog,
+    openDocumentDialog: dialog,
+    getFileSize: async (path: string) => ({ success: true, size: disk[path] }),
+    readFileAsBase64: async (path: string) =>
+      path in disk && !path.includes('locked')
+        ? { success: true, data: btoa(path), size: disk[path] }
+        : { success: false },
+    alComprimirVideo: () => () => {},
+    comprimirVideo: async (path: string) => {
+      const filePath = `${path}.small`;
+      return filePath in disk ? { success: true, filePath, tempName: path } : { success: false };
+    },
+    descartarVideoComprimido: async () => ({ success: true }),
+  });
+  vi.spyOn(imageProcessing, 'processFileForUpload').mockImplementation(async (file) => ({
+    success: true,
+    file,
+  }));
+});
+afterEach(() => {
+  useMessagesStore.setState(initial, true);
+  noticeStore.getState().ocultar();
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const notice = () => noticeStore.getState().aviso?.mensaje;
+const sentFiles = () => sendFileMessage.mock.calls.map(([, { name, type }]) => `${name} ${type}`);
+
+describe('files from the dialog', () => {
+  it('sends the first twenty and says so', async () => {
+    chosen = Array.from({ length: 25 }, (_none, index) => `C:\\docs\\${index}.pdf`);
+    disk = Object.fromEntries(chosen.map((path) => [path, 10]));
+    await attachFromDialog(ANA, 'document', null);
+    expect(sentFiles()).toHaveLength(20);
+    expect(sentFiles()[0]).toBe('0.pdf application/pdf');
+    expect(notice()).toBe('files.uploadErrors.tooManyAtOnce');
+  });
+
+  it('sends the smaller copy of a video, as what it is', async () => {
+    chosen = ['/a/trip.mov', '/a/film.avi', '/a/song.mp3'];
+    disk = {
+      '/a/trip.mov': 70 * MEBIBYTE,
+      '/a/trip.mov.small': 30 * MEBIBYTE,
+      '/a/film.avi': 80 * MEBIBYTE,
+      '/a/film.avi.small': 60 * MEBIBYTE,
+      '/a/song.mp3': 10,
+    };
+    await attachFromDialog(ANA, 'gallery', 'quoted');
+    expect(sentFiles()).toEqual(['trip.mp4 video/mp4']);
+    expect(sendFileMessage.mock.lastCall).toMatchObject({ 3: 'quoted', 5: 'bubble' });
+    expect(soltarBurbujaDePreparacion).toHaveBeenCalledTimes(2);
+    expect(notice()).toBe('files.uploadErrors.invalidFileType');
+  });
+
+  it('goes on after one that can not be read', async () => {
+    chosen = ['/a/locked.pdf', '/a/plan.pdf'];
+    disk = { '/a/locked.pdf': 10, '/a/plan.pdf': 10 };
+    await attachFromDialog(ANA, 'document', null);
+    expect(sentFiles()).toEqual(['plan.pdf application/pdf']);
+    expect(notice()).toBe('files.uploadErrors.processingError');
+  });
+});
+
+it('tells of a file that did not go', async () => {
+  sendFileMessage.mockResolvedValueOnce(null);
+  await attachFiles(ANA, [new File(['x'], 'plan.pdf', { type: 'application/pdf' })], null);
+  expect(notice()).toBe('files.uploadErrors.uploadError');
+});
+
+describe('sending messages on', () => {
+  const stored = [
+    row('hola', { message_type: 'text' }),
+    row('', { id: 'photo', message_type: 'image', file_local_path: '/m/f_cat.png' }),
+    row('mira', { message_type: 'video' }),
+    row('', { id: 'lost', message_type: 'image' }),
+  ];
+  beforeEach(() => {
+    disk = { '/m/f_cat.png': 5 };
+    GroupsStore.setState({ groups: [{ id: 'g1' } as never] });
+    vi.spyOn(MessagesDatabase.getInstance(), 'getMessageById').mockImplementation(
+      async (id) => stored.find((message) => message.id === id) ?? null,
+    );
+  });
+
+  it('sends each to each, and marks what went', async () => {
+    expect(await forwardMessages(['hola', 'photo', 'mira'], ['ana', 'g1'], [])).toBe(true);
+    expect(sendMessage.mock.calls.map(([id, text]) => [id, text])).toEqual([
+      ['ana', 'hola'],
+      ['ana', 'mira'],
+    ]);
+    expect(sendGroupFileMessage.mock.lastCall?.[1]).toMatchObject({ type: 'image/png', size: 5 });
+    expect(updateMessage).toHaveBeenCalledTimes(6);
+    expect(updateMessage).toHaveBeenCalledWith('hola', { forwarded: 1 });
+  });
+
+  it('waits for all of them before it says that they went', async () => {
+    sendGroupMessage.mockImplementationOnce(async () => {
+      await new Promise((resolve) => setTimeout(resolve));
+      return null;
+    });
+    expect(await forwardMessages(['hola'], ['ana', 'g1'], [])).toBe(false);
+    expect(await forwardMessages(['lost'], ['ana'], [])).toBe(false);
+    expect(await forwardMessages(['gone'], ['ana'], [])).toBe(false);
+    expect(await forwardMessages(['gone'], ['ana'], [row('gone')])).toBe(true);
+  });
+});
+
+let notes: ReturnType<typeof useVoiceNotes>;
+function VoiceNotes() {
+  notes = useVoiceNotes(ANA);
+  return notes.question;
+}
+
+it('keeps a voice note that did not go until it goes or is given up', async () => {
+  const service = VoiceMessageService.getInstance();
+  vi.spyOn(service, 'getLastRecordedBlob').mockReturnValue(new Blob(['voice']));
+  vi.spyOn(voiceNotes, 'voiceNoteToMp3').mockResolvedValue(
+    new Blob(['mp3'], { type: 'audio/mpeg' }),
+  );
+  sendFileMessage.mockResolvedValueOnce(null);
+  const page = await render(<VoiceNotes />);
+  await act(async () => notes.send('blob:1', 65, null));
+  const buttons = () => [...page.container.querySelectorAll('button')];
+  expect(page.container.textContent).toContain('1:05');
+  await act(async () => buttons().at(-1)?.click());
+  expect(buttons()).toEqual([]);
+  const [first, second] = sendFileMessage.mock.calls.map(([, file]) => file);
+  expect(second).toMatchObject({ name: first?.name, duration: 65, type: 'audio/mpeg' });
+  await page.unmount();
+});
