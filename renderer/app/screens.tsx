@@ -1,7 +1,7 @@
 import { PlainPage } from './PlainPage';
 
 // Chats
-export const ChatScreen = () => <PlainPage title="tabs.messages" />;
+export { ChatScreen } from '../chat';
 
 // People and account
 export {
