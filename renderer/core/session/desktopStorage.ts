@@ -50,7 +50,7 @@ export const DesktopStorage = {
 };
 
 // Quitting right after a sign-in must not lose it.
-addEventListener('pagehide', () => void writePending());
+window.addEventListener('pagehide', () => void writePending());
 
 async function writePending(): Promise<void> {
   if (!pending) return;
