@@ -42,8 +42,12 @@ it('is made, changed and left under the eyes of its members', async () => {
   });
 
   const updated = next(window, 'group_updated');
-  await ask(ana, 'PATCH', `/${id}`, { name: 'Viaje a Lisboa' });
+  await ask(ana, 'PATCH', `/${id}`, { name: 'Viaje a Lisboa', description: 'Trenes' });
   expect(await updated).toMatchObject({ group_id: id, name: 'Viaje a Lisboa' });
+  const picture = { avatar_url: null };
+  expect((await ask(ana, 'PATCH', `/${id}`, picture)).body.group.description).toBe('Trenes');
+  const name = { name: 'Viaje a Lisboa' };
+  expect((await ask(ana, 'PATCH', `/${id}`, name)).body.group.description).toBeNull();
 
   const joined = next(window, 'member_joined');
   const { member } = (await ask(ana, 'POST', `/${id}/members`, { user_id: eva.id })).body;

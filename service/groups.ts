@@ -84,8 +84,12 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     if (!place.isAdmin) return NOT_ADMIN;
     const body = await call.readJson();
     const changes: Parameters<Groups['update']>[1] = {};
-    if (textOf(body.name)) changes.name = textOf(body.name);
-    if (body.description !== undefined) changes.description = textOf(body.description) || null;
+    const name = textOf(body.name);
+    if (name) changes.name = name;
+    // Who names a group and leaves out the description has emptied it.
+    if (name || body.description !== undefined) {
+      changes.description = textOf(body.description) || null;
+    }
     if (body.avatar_url !== undefined) changes.picture_id = pictures.idOf(textOf(body.avatar_url));
     const group = change(place.group, changes);
     return ok({ group, avatar_url: group.avatar_url });

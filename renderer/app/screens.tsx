@@ -8,14 +8,14 @@ export {
   AccountScreen,
   BlockedUsersScreen,
   ContactsScreen,
+  GroupCreation,
+  GroupDetails,
   LanguageSelectScreen,
   MessageTranslationSettingsScreen,
   OriginalVoiceSettingsScreen,
   ReferralsScreen,
   SessionsScreen,
 } from '../people';
-export const GroupCreation = () => <PlainPage title="groups.create.title" />;
-export const GroupDetails = () => <PlainPage title="groupDetails.title" />;
 
 // Meetings
 export const MeetingsScreen = () => <PlainPage title="tabs.meetings" />;

@@ -166,7 +166,7 @@ export function listenToGroups(ownId: string, store: Store): () => void {
 }
 
 /** The list of chats shows the groups, too. Nobody waits for it. */
-async function refreshConversations(): Promise<void> {
+export async function refreshConversations(): Promise<void> {
   try {
     // The conversations' own code needs the groups, so it can't be there when this file loads.
     const { useMessagesStore } = await import('../conversations');

@@ -20,6 +20,9 @@ import {
   type ServiceRequest,
 } from './requests';
 
+/** What the service answers to those who don't belong to a group. */
+const STRANGER_STATUSES = [403, 404];
+
 export interface GroupDraft {
   name: string;
   description?: string | null;
@@ -172,6 +175,21 @@ export class GroupsService {
     );
   }
 
+  /**
+   * Learns who belongs to the group now, and as what: no event tells of a new role. Whoever was taken
+   * out may not ask any more, and loses their place in the copy, too.
+   */
+  async refreshMembers(groupId: string): Promise<void> {
+    const isSameAccount = watchAccount();
+    try {
+      await this.fetchGroupMembers(groupId);
+    } catch (error) {
+      const isOut = STRANGER_STATUSES.includes((error as { status?: number }).status ?? 0);
+      if (!isOut || !isSameAccount()) throw error;
+      await GroupsDB.getInstance().removeGroupMember(groupId, this.getCurrentUserId());
+    }
+  }
+
   /** Leaves the copy as it is. */
   getGroupMembersFromBackend(groupId: string): Promise<GroupMemberRow[]> {
     return logged('obteniendo miembros del backend', () =>
@@ -316,7 +334,9 @@ async function ask(
 async function send(failure: string, path: string, request?: ServiceRequest): Promise<Response> {
   const answer = await requestService(path, request);
   if (answer.ok) return answer;
-  throw new Error(`${failure}: ${refusalReason(answer, await answer.text())}`);
+  const { status } = answer;
+  const reason = refusalReason(answer, await answer.text());
+  throw Object.assign(new Error(`${failure}: ${reason}`), { status });
 }
 
 /** The service's own words, else the status. */

@@ -26,6 +26,7 @@ export { ContactsScreen } from './contactsScreen';
 export { ContactsService, contactsService } from './contactsService';
 export { type ContactsState, ContactsStore } from './contactsStore';
 export type { AvatarResult } from './groupAvatars';
+export { GroupCreation, GroupDetails } from './groupScreens';
 export {
   type GroupChanges,
   type GroupDraft,

@@ -1,0 +1,2 @@
+export { GroupCreation } from './GroupCreation';
+export { GroupDetails } from './GroupDetails';
