@@ -54,11 +54,12 @@ async function messagesAtService() {
   const answer = await service.request('POST', '/api/sync', { token: ana.token, body });
   return answer.body.messages
     .filter((message: { is_deleted: boolean }) => !message.is_deleted)
-    .map(({ id, text, sent_at, delivered_at, read_at }: Record<string, unknown>) => ({
+    .map(({ id, text, sent_at, sender_id, delivered_at, read_at }: Record<string, unknown>) => ({
       id,
       text,
       sent_at,
-      delivered: delivered_at ? 1 : 0,
+      // What is here has been delivered, even before the service hears of it.
+      delivered: delivered_at || sender_id !== ana.id ? 1 : 0,
       read: read_at ? 1 : 0,
     }));
 }

@@ -95,18 +95,22 @@ describe('everything', () => {
     });
   });
 
-  it('leaves what is stored as it is, but for its marks and what was taken back', async () => {
+  it('changes of what is stored only what the service knows better', async () => {
     const own = { is_local: 1, sender_id: 'ana' } as const;
-    await messages.insertMessage(messageRow('a', { ...own, text: 'Como era', read: 1 }));
-    await messages.insertMessage(messageRow('b', { text: 'Borrado' }));
+    const translated = { translated_text: 'Hola', translated_to: 'es' };
+    await messages.insertMessage(messageRow('a', { ...own, text: 'Hola', read: 1 }));
+    await messages.insertMessage(messageRow('b', { text: 'Helo', ...translated }));
+    await messages.insertMessage(messageRow('c', { text: 'Borrado' }));
     await sync('everything', {
       messages: [
         message('a', { ...mine, delivered_at: 1 }),
-        message('b', { is_deleted: true, deleted_for_everyone: true }),
+        message('b', { text: 'Hello' }),
+        message('c', { is_deleted: true, deleted_for_everyone: true }),
       ],
     });
-    expect(await row('a')).toMatchObject({ text: 'Como era', delivered: 1, read: 0 });
-    expect(await row('b')).toBeNull();
+    expect(await row('a')).toMatchObject({ delivered: 1, read: 0 });
+    expect(await row('b')).toMatchObject({ text: 'Hello', ...translated });
+    expect(await row('c')).toBeNull();
   });
 
   it('sets the marks of more messages than one statement takes', async () => {

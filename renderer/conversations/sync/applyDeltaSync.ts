@@ -3,7 +3,7 @@ import { applyLatestMeetingMessages } from '../meetingChats';
 import { patchSyncConversation } from './conversations';
 import { patchSyncGroup, storeSyncGroupMembers } from './groups';
 import { applySyncMeetingChanges, lastMeetingMessages } from './meetings';
-import { deleteSyncMessages, patchSyncMessages, storeNewSyncMessages } from './messages';
+import { deleteSyncMessages, patchSyncMessages, storeSyncMessages } from './messages';
 import { changesOf, memberChangesOf, messageChangesOf, type SyncResponse } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
@@ -25,7 +25,7 @@ export async function applyDeltaSync(answer: SyncResponse, run: SyncRun): Promis
   await storeSyncGroupMembers(memberChangesOf(answer.group_members), run);
 
   const messages = messageChangesOf(answer.messages);
-  await storeNewSyncMessages(messages.new, run);
+  await storeSyncMessages(messages.new, run);
   await patchSyncMessages(messages.updated, run);
   await deleteSyncMessages(messages.deleted, run);
   run.checkAccount();

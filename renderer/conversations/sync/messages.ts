@@ -13,37 +13,22 @@ const database = MessagesDatabase.getInstance();
 /** What of a stored message may have changed at the service. */
 type StoredMessage = Pick<MessageRow, 'id' | 'text' | 'delivered' | 'read' | 'deleted_at'>;
 
-/** Stores those that are not here yet, and answers the others. */
-export async function storeSyncMessages(
-  items: SyncMessage[],
-  run: SyncRun,
-): Promise<StoredMessage[]> {
-  const stored = await findStored(items, run);
-  const ids = new Set(stored.map(({ id }) => id));
-  for (const item of items) {
-    if (!item.is_deleted || !item.deleted_for_everyone) {
-      if (!ids.has(item.id)) await localMessageFromSync(item, run);
-    } else if (ids.has(item.id)) {
-      run.checkAccount();
-      await database.deleteMessage(item.id);
-    }
-  }
-  return stored;
-}
-
 /**
- * Messages that are new since the last run, but may have come over the socket long ago. What happened
- * to them while this client was away, nobody tells it again.
+ * Most messages of an answer may have come over the socket long ago. Of those, only what happened to
+ * them at the service since then is news: it is told nowhere else.
  */
-export async function storeNewSyncMessages(items: SyncMessage[], run: SyncRun): Promise<void> {
-  const stored = await storeSyncMessages(items, run);
-  const itemsById = new Map(items.map((item) => [item.id, item]));
-  for (const row of stored) {
-    const item = itemsById.get(row.id);
-    if (!item || row.deleted_at) continue;
-    const patch = Object.entries(syncMessagePatch(item));
-    const news = patch.filter(([column, value]) => row[column as keyof StoredMessage] !== value);
-    await changeMessage(row.id, Object.fromEntries(news), run);
+export async function storeSyncMessages(items: SyncMessage[], run: SyncRun): Promise<void> {
+  const stored = await findStored(items, run);
+  for (const item of items) {
+    const row = stored.get(item.id);
+    if (item.is_deleted && item.deleted_for_everyone) {
+      run.checkAccount();
+      if (row) await database.deleteMessage(item.id);
+    } else if (!row) {
+      await localMessageFromSync(item, run);
+    } else if (!row.deleted_at) {
+      await changeMessage(item.id, newsFor(row, item), run);
+    }
   }
 }
 
@@ -70,6 +55,13 @@ export function syncMessagePatch(item: Omit<SyncMessagePatch, 'id'>): Partial<Me
     ...(read_at && { read: 1 }),
     ...(deleted_at && { deleted_at }),
   };
+}
+
+function newsFor(row: StoredMessage, item: SyncMessage): Partial<MessageRow> {
+  const patch = Object.entries(syncMessagePatch(item));
+  return Object.fromEntries(
+    patch.filter(([column, value]) => row[column as keyof StoredMessage] !== value),
+  );
 }
 
 async function localMessageFromSync(item: SyncMessage, run: SyncRun): Promise<void> {
@@ -155,8 +147,8 @@ async function wasCorrectedSince(time: number, id: string): Promise<boolean> {
   return (row?.edited_at ?? 0) > time;
 }
 
-async function findStored(items: SyncMessage[], run: SyncRun): Promise<StoredMessage[]> {
-  const stored: StoredMessage[] = [];
+async function findStored(items: SyncMessage[], run: SyncRun): Promise<Map<string, StoredMessage>> {
+  const stored = new Map<string, StoredMessage>();
   for (const ids of inBatches(items.map(({ id }) => id))) {
     run.checkAccount();
     const answer = await desktopApi.db.all(
@@ -164,7 +156,7 @@ async function findStored(items: SyncMessage[], run: SyncRun): Promise<StoredMes
       ids,
     );
     if (!answer.success) throw new Error(answer.error);
-    stored.push(...(answer.data as unknown as StoredMessage[]));
+    for (const row of answer.data as unknown as StoredMessage[]) stored.set(row.id, row);
   }
   return stored;
 }
