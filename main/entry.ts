@@ -17,6 +17,9 @@ const root = join(dirname(mainScript), '..');
 const { env } = process;
 const settings = settingsFor(builtSettings, version, env.TAVIO_API_ORIGIN);
 
+// Whoever reads the output can go first. Telling of a line that was lost would only lose another one.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
+
 // A mistake somewhere must not take the database and every window with it.
 process.on('uncaughtException', (error) => console.error('❌ [MAIN] Error sin atender:', error));
 process.on('unhandledRejection', (error) => console.error('❌ [MAIN] Promesa sin atender:', error));

@@ -91,6 +91,20 @@ it('takes a link from a second start, once', async () => {
   ]);
 });
 
+it('goes on when nobody reads its output any more', async () => {
+  const page = await tavio.page();
+  tavio.process.stdout?.destroy();
+  tavio.process.stderr?.destroy();
+  const state = await page.evaluate(async () => {
+    const { autostart } = (window as unknown as TestPage).desktopApi;
+    // What is no answer is logged as a warning.
+    await autostart.set('maybe' as never);
+    await autostart.set('perhaps' as never);
+    return autostart.get();
+  });
+  expect(state).toMatchObject({ available: false });
+});
+
 it('ends whole, and leaves no process behind', async () => {
   const own = `TAVIO_USER_DATA=${tavio.userData}\0`;
   expect(processesWith(own).length).toBeGreaterThan(3);
