@@ -19,7 +19,7 @@ import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const OLDEST_NODE_MAJOR = 20;
+const OLDEST_NODE = '20.15';
 
 /** Programs by the Debian package that brings them. */
 const COMPILERS = { python3: 'python3', make: 'make', 'g++': 'g++' };
@@ -61,13 +61,26 @@ export function takeTurn(work) {
       mkdirSync(folder);
       writeFileSync(holderFile, String(process.pid));
       return () => rmSync(folder, { recursive: true, force: true });
-    } catch {
-      const holder = Number(existsSync(holderFile) && readFileSync(holderFile, 'utf8'));
+    } catch (error) {
+      if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'EEXIST') throw error;
+      const holder = readHolder(holderFile);
       const { mtimeMs = 0 } = statSync(folder, { throwIfNoEntry: false }) ?? {};
       const isAbandoned = holder ? !isRunning(holder) : Date.now() - mtimeMs > NAMELESS_TURN_MS;
       if (isAbandoned) rmSync(folder, { recursive: true, force: true });
       else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
     }
+  }
+}
+
+/**
+ * @param {string} file
+ * @returns {number} Its process id; 0 before it has signed, and when it has just left.
+ */
+function readHolder(file) {
+  try {
+    return Number(readFileSync(file, 'utf8'));
+  } catch {
+    return 0;
   }
 }
 
@@ -83,9 +96,9 @@ function isRunning(processId) {
 
 /** @param {Needs} needs */
 function setUpAlone({ virtualDesktop, packing }) {
-  const major = Number(process.versions.node.split('.')[0]);
-  if (major < OLDEST_NODE_MAJOR) {
-    stop(`Tavio needs Node.js ${OLDEST_NODE_MAJOR} or newer; this is ${process.versions.node}.`);
+  const { node } = process.versions;
+  if (node.localeCompare(OLDEST_NODE, 'en', { numeric: true }) < 0) {
+    stop(`Tavio needs Node.js ${OLDEST_NODE} or newer; this is ${node}.`);
   }
   const modulesAreThere = modulesAreInstalled();
   const wanted = {
@@ -170,7 +183,7 @@ function run(program, args, environment) {
 }
 
 /** @param {string} program */
-export function isOnPath(program) {
+function isOnPath(program) {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => {
     try {
       accessSync(join(folder, program), constants.X_OK);
