@@ -1,28 +1,14 @@
-import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto';
+import { generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto';
 import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** What others need in order to trust the local service, and nothing but it. */
-export interface TrustedCertificate {
-  /** PEM, for Node.js (`ca`). */
-  certificate: string;
-  /** Base64 of the SHA-256 of the public key, for the engine's `--ignore-certificate-errors-spki-list`. */
-  publicKeyHash: string;
-}
-
 /** Certificate and private key lie in one file, so that nobody ever finds one without the other. */
 const CERTIFICATE_FILE = join(findCheckout(), '.local', 'service.pem');
 
-/** The certificate of this checkout's service, or null before the service's first start. */
-export function readCertificate(): TrustedCertificate | null {
-  if (!existsSync(CERTIFICATE_FILE)) return null;
-  const { publicKey, raw } = new X509Certificate(readFileSync(CERTIFICATE_FILE));
-  const keyBytes = publicKey.export({ type: 'spki', format: 'der' });
-  return {
-    certificate: toPem('CERTIFICATE', raw),
-    publicKeyHash: createHash('sha256').update(keyBytes).digest('base64'),
-  };
+/** What others need in order to trust this checkout's service: the file without its key. */
+export function readCertificate(): string {
+  return toPem('CERTIFICATE', new X509Certificate(readFileSync(CERTIFICATE_FILE)).raw);
 }
 
 /** Makes the certificate at the first start; answers the PEM text that holds it and its key. */

@@ -50,7 +50,7 @@ export async function startTestService(options: TestServiceOptions = {}) {
   };
   let service = await startService(settings);
   const { origin } = service;
-  const certificate = readCertificate()?.certificate ?? '';
+  const certificate = readCertificate();
   const agent = new Agent({ connect: { ca: certificate } });
   const connections = new Set<Socket>();
 

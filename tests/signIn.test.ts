@@ -10,6 +10,7 @@ import german from '../locales/de.json';
 import english from '../locales/en.json';
 import spanish from '../locales/es.json';
 import { startTestService, type TestService } from '../service/testing';
+import { sessionKept } from './sessionKept';
 import { startTavio, type Tavio } from './tavio';
 
 type TestPage = Window & { desktopApi: DesktopApi };
@@ -95,7 +96,7 @@ it('takes a newcomer in with nothing but the keyboard, and knows them after a re
   await press('Enter', button(german.onboarding.continue));
   await home(german).waitFor();
 
-  await expect.poll(isSessionKept, PATIENCE).toBe(true);
+  await sessionKept(page);
   await tavio.quit();
   await start();
   await home(german).waitFor();
@@ -158,15 +159,6 @@ async function layCable(port: number) {
     },
     mend: () => once(server.listen(ownPort, '127.0.0.1'), 'listening'),
   };
-}
-
-/** The window hands its session over a moment after the last change. */
-function isSessionKept() {
-  return page.evaluate(async () => {
-    const { persistentStore } = (window as unknown as TestPage).desktopApi;
-    const answer = await persistentStore.get('auth-storage');
-    return JSON.stringify(answer).includes('"isAuthenticated":true');
-  });
 }
 
 /** Runs in the page. */

@@ -1,5 +1,4 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -11,6 +10,7 @@ import type { ShellWindow } from '../shell/desktopShell';
 import { createEngine, type Engine, findEngine } from '../shell/engine';
 import { createFakeShell, type FakeShell } from '../shell/fakeShell';
 import { createWindowSystem, type WindowSystem } from '../shell/x11';
+import { findFreePort } from './tavio';
 
 export interface TestEngine extends Engine {
   windowSystem: WindowSystem;
@@ -129,13 +129,4 @@ export async function startTestEngine(pages: Record<string, string>): Promise<Te
     },
   };
   return testEngine;
-}
-
-function findFreePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const address = server.address();
-      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
-  });
 }
