@@ -72,7 +72,7 @@ export function startedHidden(shell: DesktopShell): boolean {
   return wasOpenedAtLogin || wasOpenedAsHidden;
 }
 
-export function createAutostart(needs: AutostartNeeds): Autostart {
+function createAutostart(needs: AutostartNeeds): Autostart {
   if (!needs.isPackaged) return nowhere;
   switch (needs.platform) {
     case 'darwin':

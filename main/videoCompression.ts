@@ -118,7 +118,7 @@ function compressionArguments(source: string, output: string): string[] {
 }
 
 /** Brings the long side down to this many pixels, never up, and makes both sides even. */
-export function elFiltroDeEscala(longSide: number): string {
+function elFiltroDeEscala(longSide: number): string {
   const width = `if(gte(iw,ih),min(${longSide},iw),-2)`;
   const height = `if(gte(iw,ih),-2,min(${longSide},ih))`;
   return `scale=w='${width}':h='${height}',scale=trunc(iw/2)*2:trunc(ih/2)*2`;

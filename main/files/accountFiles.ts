@@ -5,7 +5,7 @@ import { join, resolve, sep } from 'node:path';
 export const DATA_FOLDERS = ['media_files', 'translated_audio', 'meeting_recordings'] as const;
 
 /** Holds a minutes file only while its save dialog is open; no page reads from it. */
-export const MINUTES_FOLDER = 'actas_descargas';
+const MINUTES_FOLDER = 'actas_descargas';
 
 export type AccountFolder = (typeof DATA_FOLDERS)[number] | typeof MINUTES_FOLDER;
 

@@ -24,7 +24,7 @@ export function updateRow(store: Store, table: Table, id: string, changes: objec
 }
 
 /** The keys come from a page and become part of a statement's text: only names of columns may. */
-export function checkColumns(store: Store, table: Table, keys: string[]): string[] {
+function checkColumns(store: Store, table: Table, keys: string[]): string[] {
   const columns = store.columnsOf(table);
   const unknown = keys.filter((key) => !columns.has(key));
   if (unknown.length > 0) {

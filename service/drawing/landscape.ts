@@ -4,7 +4,7 @@ const WIDTH = 960;
 const HEIGHT = 640;
 
 /** Drawn photos, by what they show. */
-export const LANDSCAPES = {
+const LANDSCAPES = {
   beach(canvas: Canvas): void {
     canvas.sky([92, 168, 222], [222, 238, 244]);
     canvas.ellipse(735, 130, 46, 46, [255, 244, 200]);

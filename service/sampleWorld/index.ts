@@ -34,8 +34,6 @@ interface Needs {
   events: Events;
 }
 
-export type SampleWorld = ReturnType<typeof createSampleWorld>;
-
 /** A few people whom the service plays, so that a new account has somebody to write to. */
 export function createSampleWorld({ data, conversations, presence, events }: Needs) {
   const { users, contacts, groups, messages, files, pictures, together } = data;

@@ -54,7 +54,7 @@ export function createPresenceBook(onChange: (userId: string, presence: Presence
 }
 
 /** A window in front makes its person active; when no window tells, being there is enough. */
-export function combine(announcements: Announcement[]): Presence {
+function combine(announcements: Announcement[]): Presence {
   const online = announcements.filter(({ isOnline }) => isOnline);
   if (online.length === 0) return ABSENT;
   const tells = online.filter(({ active }) => active !== undefined);

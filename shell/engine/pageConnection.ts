@@ -76,7 +76,7 @@ function transmit(socket: WebSocket, packet: MainPacket): void {
 }
 
 /** Puts the frames of a connection together again. Throws for what is no packet of a page. */
-export function createPacketReader(
+function createPacketReader(
   receive: (packet: PagePacket) => void,
 ): (data: Buffer, isBinary: boolean) => void {
   let begun: { packet: IncomingPacket<PagePacket>; attachments: Buffer[]; size: number } | null =

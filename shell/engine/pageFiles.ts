@@ -81,7 +81,7 @@ async function readDevelopmentPage(address: string): Promise<string> {
   return answer.text();
 }
 
-export function completeDocument(
+function completeDocument(
   html: string,
   { settings, title }: { settings: RuntimeSettings; title?: string },
 ): string {

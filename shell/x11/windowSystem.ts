@@ -12,8 +12,6 @@ const MANAGER_START_LIMIT_MS = 10_000;
 export interface WindowSystem {
   /** What the engine needs as its environment variable `DISPLAY`. */
   readonly display: string;
-  /** A display that nobody sees, which was started for this process and ends with it. */
-  readonly isVirtual: boolean;
   /**
    * Resolves with the next window that the engine opens, about when it is on the screen. Call this in
    * the same turn as the engine is told to open it, and for one window at a time. A `hidden` one is
@@ -71,7 +69,6 @@ function serveWindows(x: XConnection, display: string, virtual?: VirtualDisplay)
   x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
   return {
     display,
-    isVirtual: virtual !== undefined,
     expectWindow: (expected) => expectWindow(x, expected),
     onLost: (listener) => x.onLost(listener),
     async close() {
