@@ -153,16 +153,16 @@ function holdSync(requests: DatabaseRequest[]) {
   const page = window as unknown as BenchPage;
   const { db } = page.desktopApi;
   const { fetch } = window;
-  window.fetch = async (...request) => {
-    if (String(request[0]).endsWith('/api/sync')) {
-      await db.openForUser('bare');
-      const startedAtMs = performance.now();
-      for (const [name, args] of requests) {
-        await (db[name] as (...args: unknown[]) => Promise<unknown>)(...args);
-      }
-      page.sync.bareMs = performance.now() - startedAtMs;
-      await db.openForUser('measured');
+  window.fetch = async (address, options) => {
+    if (!String(address).endsWith('/api/sync')) return fetch(address, options);
+    await db.openForUser('bare');
+    const startedAtMs = performance.now();
+    for (const [name, args] of requests) {
+      await (db[name] as (...args: unknown[]) => Promise<unknown>)(...args);
     }
-    return fetch(...request);
+    page.sync.bareMs = performance.now() - startedAtMs;
+    await db.openForUser('measured');
+    // All this may have outlasted the time that the request is given.
+    return fetch(address, { ...options, signal: null });
   };
 }
