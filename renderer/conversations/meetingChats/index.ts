@@ -4,7 +4,6 @@ export {
   applyMeetingChatMessage,
   clearMeetingConversation,
   isMeetingConversationsKey,
-  isMeetingConversationVisible,
   type MeetingConversationEntry,
   type MeetingMessage,
   markMeetingConversationRead,
@@ -15,8 +14,4 @@ export {
   replaceMeetingConversations,
   setMeetingConversationStatus,
 } from './meetingConversationList';
-export {
-  MessageNotification,
-  type MessageNotificationRequest,
-  messageNotification,
-} from './messageNotification';
+export { MessageNotification, messageNotification } from './messageNotification';

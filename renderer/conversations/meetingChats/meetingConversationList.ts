@@ -180,7 +180,7 @@ export function meetingChatListRows(userId: UserId): ConversationSummary[] {
 }
 
 /** Of a meeting that is over, only a chat with something to read is worth a place. */
-export function isMeetingConversationVisible(entry: MeetingConversationEntry): boolean {
+function isMeetingConversationVisible(entry: MeetingConversationEntry): boolean {
   const { deletedUpTo, lastMessageTime, status } = entry;
   const isDeleted = deletedUpTo != null && (lastMessageTime ?? 0) <= deletedUpTo;
   if (isDeleted) return false;

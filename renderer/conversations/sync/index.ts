@@ -1,2 +1,2 @@
 export { syncKeyNames } from './syncKeyNames';
-export { type SyncState, syncService } from './syncService';
+export { syncService } from './syncService';
