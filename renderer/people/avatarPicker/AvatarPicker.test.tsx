@@ -140,4 +140,5 @@ it('asks before it deletes', async () => {
   confirm.mockReturnValue(true);
   await deletePicture();
   expect([updated.mock.calls, shown()]).toEqual([[['']], undefined]);
+  await vi.waitFor(() => expect(alerts.mock.calls).toEqual([['avatarPicker.avatarDeleted']]));
 });

@@ -1,9 +1,10 @@
 import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { GroupMemberRow, GroupRow } from '../../../bridge';
+import type { GroupMemberCacheRow, GroupMemberRow, GroupRow } from '../../../bridge';
 import spanish from '../../../locales/es.json';
 import { USER_DATA_KEY } from '../../core/constants';
 import { i18nReady } from '../../core/language';
+import { messagingSocketService } from '../../core/sockets';
 import { storage } from '../../core/storage';
 import {
   fakeService,
@@ -199,6 +200,19 @@ it('learns from the service what the person may do, and that they were taken out
   // What the store does at the event.
   await act(async () => GroupsStore.setState({ currentGroupMembers: [member('ben', 'admin')] }));
   await screen.reads(texts.notMember);
+});
+
+it('shows at once what members change about themselves, and keeps the rest', async () => {
+  const profile = { user_id: 'id-of-ben', display_name: 'Ben', avatar_url: null };
+  vi.mocked(GroupsDB.getInstance().getAllCachedMembers).mockResolvedValue([
+    { ...profile, preferred_language: 'de' } as GroupMemberCacheRow,
+  ]);
+  await open();
+  await screen.reads('@benDeutsch');
+  const change = { user_id: 'id-of-ben', username: 'benjamin', display_name: null };
+  const relay = Reflect.get(messagingSocketService, 'relay');
+  await act(async () => relay.call(messagingSocketService, 'user_profile_updated', change));
+  expect(screen.text()).toContain('@benjaminDeutsch');
 });
 
 it('leaves the next group alone when a change of this one ends late', async () => {
