@@ -4,7 +4,6 @@ import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
 import { type PickedFile, useMessagesStore, VoiceMessageService } from '../../conversations';
-import * as voiceNotes from '../../conversations/voiceNotes/voiceNoteToMp3';
 import { noticeStore } from '../../core/notices';
 import { render } from '../../core/testing';
 import { GroupsStore, imageProcessing } from '../../people';
@@ -151,6 +150,16 @@ describe('sending messages on', () => {
   });
 });
 
+/** Answers at once. */
+class Encoder {
+  onmessage?: (event: { data: BlobPart[] }) => void;
+  postMessage = () => this.onmessage?.({ data: ['mp3'] });
+  terminate() {}
+}
+class Decoder {
+  decodeAudioData = async () => ({ numberOfChannels: 0 });
+}
+
 let notes: ReturnType<typeof useVoiceNotes>;
 function VoiceNotes() {
   notes = useVoiceNotes(ANA);
@@ -160,9 +169,8 @@ function VoiceNotes() {
 it('keeps a voice note that did not go until it goes or is given up', async () => {
   const service = VoiceMessageService.getInstance();
   vi.spyOn(service, 'getLastRecordedBlob').mockReturnValue(new Blob(['voice']));
-  vi.spyOn(voiceNotes, 'voiceNoteToMp3').mockResolvedValue(
-    new Blob(['mp3'], { type: 'audio/mpeg' }),
-  );
+  vi.stubGlobal('Worker', Encoder);
+  vi.stubGlobal('OfflineAudioContext', Decoder);
   sendFileMessage.mockResolvedValueOnce(null);
   const page = await render(<VoiceNotes />);
   await act(async () => notes.send('blob:1', 65, null));
