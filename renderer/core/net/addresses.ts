@@ -20,11 +20,18 @@ export function resolveFileUrl(reference: unknown): string | undefined {
   return ORIGIN + (hasPrefix ? '' : API_BASE) + absolute;
 }
 
+/** The address of a person's picture, unless it only looks like one. */
+export function usableAvatarUrl(reference: unknown): string | undefined {
+  const address = toText(reference);
+  // What is left of a missing id once it was written into a path.
+  if (!address || /undefined|null|\/nan/i.test(address) || address.endsWith('/')) return undefined;
+  return address;
+}
+
 /** The address of a person's or group's picture; nothing for one that the service doesn't keep. */
 export function resolveAvatarUrl(reference: unknown): string | undefined {
-  const path = toText(reference);
-  // What is left of a missing id once it was written into a path.
-  if (!path || /undefined|null|\/nan/i.test(path) || path.endsWith('/')) return undefined;
+  const path = usableAvatarUrl(reference);
+  if (!path) return undefined;
   const address = WEB_SCHEME.test(path) ? path : ORIGIN + withSlash(path);
   return isTrustedHost(address) ? address : undefined;
 }

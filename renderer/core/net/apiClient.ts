@@ -23,7 +23,7 @@ const JITTER = 0.25;
 const MAX_LOGGED_BODY_LENGTH = 120;
 
 /** JSON in and out. A path goes to the service; an address that begins with "http" is taken whole. */
-export class ApiClient {
+class ApiClient {
   get(url: string, options?: RequestOptions): Promise<ApiResult> {
     return this.request(url, { ...options, method: 'GET' });
   }

@@ -1,6 +1,12 @@
-export { isTrustedHost, resolveAvatarUrl, resolveFileUrl, resolveMediaUrl } from './addresses';
-export { type ApiClient, apiClient, defaultRetryPolicy } from './apiClient';
-export type { ApiResult, RequestOptions, RetryPolicy } from './apiResult';
+export {
+  isTrustedHost,
+  resolveAvatarUrl,
+  resolveFileUrl,
+  resolveMediaUrl,
+  usableAvatarUrl,
+} from './addresses';
+export { apiClient, defaultRetryPolicy } from './apiClient';
+export type { ApiResult } from './apiResult';
 export {
   authHeader,
   decodeJwtPayload,

@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from 'react';
 import { logger, urlTemplate } from '../log';
+import { usableAvatarUrl } from '../net';
 import { classNames } from './classNames';
-import { usableAvatarUrl } from './usableAvatarUrl';
 import './Avatar.css';
 
 /** In pixels. */

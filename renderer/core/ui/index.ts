@@ -34,7 +34,6 @@ export { TextArea, type TextAreaProps } from './TextArea';
 export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
-export { usableAvatarUrl } from './usableAvatarUrl';
 export { useFocusReturn } from './useFocusReturn';
 export {
   type VoiceGender,
