@@ -7,6 +7,8 @@ import { AppRoot } from './AppRoot';
 
 // Before anything is drawn: no window may flash in the other theme.
 applyStoredTheme();
+// Asked for only by the first words, it would come after them and move them.
+void document.fonts.load('1em "IBM Plex Sans Variable"');
 i18next.on('languageChanged', tellEngineTheLanguage);
 start().catch((error) => {
   console.error('[arranque] No se pudo montar la aplicación:', error);
