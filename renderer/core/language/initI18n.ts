@@ -1,5 +1,6 @@
 import i18next, { type i18n as I18n } from 'i18next';
 import { initReactI18next } from 'react-i18next';
+import { withinTime } from '../helpers';
 import { LANGUAGE_KEY, storage } from '../storage';
 import { type Catalogue, catalogueLoaders, DEFAULT_LANGUAGE, hasCatalogue } from './catalogues';
 import { latinIsolator } from './isolateLatin';
@@ -20,7 +21,7 @@ export async function initI18n(i18n: I18n = i18next): Promise<void> {
     const catalogue = await loadCatalogue(code);
     if (catalogue) take(code, catalogue);
   });
-  await settledWithin(LANGUAGE_START_TIMEOUT_MS, loads);
+  await withinTime(Promise.all(loads), LANGUAGE_START_TIMEOUT_MS).catch(() => {});
 
   const late: [code: string, catalogue: Catalogue][] = [];
   take = (...entry) => late.push(entry);
@@ -59,13 +60,4 @@ export async function loadCatalogue(code: string): Promise<Catalogue | undefined
 
 export function addCatalogue(i18n: I18n, code: string, catalogue: Catalogue): void {
   i18n.addResourceBundle(code, 'translation', catalogue, true, true);
-}
-
-async function settledWithin(timeoutMs: number, work: Promise<void>[]): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeUp = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, timeoutMs);
-  });
-  await Promise.race([Promise.all(work), timeUp]);
-  clearTimeout(timer);
 }
