@@ -6,18 +6,18 @@ import {
   type LucideIcon,
   Phone,
   ScrollText,
-  UsersRound,
+  Users,
 } from 'lucide-react';
 import { isAllowListedAccount } from '../../calls';
 
-export interface SidebarTab {
+interface SidebarTab {
   path: string;
   label: ParseKeys;
   Icon: LucideIcon;
 }
 
 const TABS: SidebarTab[] = [
-  { path: '/contacts', label: 'tabs.contacts', Icon: UsersRound },
+  { path: '/contacts', label: 'tabs.contacts', Icon: Users },
   { path: '/meetings', label: 'tabs.meetings', Icon: CalendarDays },
   { path: '/actas', label: 'tabs.actas', Icon: ScrollText },
   { path: '/calls', label: 'tabs.calls', Icon: Phone },
