@@ -16,19 +16,19 @@ export async function decideWindowKind(): Promise<WindowKind> {
   return kind;
 }
 
-export function isCallWindowUrl(): boolean {
+function isCallWindowUrl(): boolean {
   return readFlag('callWindow') === 'true';
 }
 
-export function isMeetingWindowUrl(): boolean {
+function isMeetingWindowUrl(): boolean {
   return readFlag('meetingWindow') === 'true';
 }
 
-export function isLocalTranslationWindowUrl(): boolean {
+function isLocalTranslationWindowUrl(): boolean {
   return readFlag('localTranslationWindow') === 'true';
 }
 
-export function participantWindowNumber(): 1 | 2 | null {
+function participantWindowNumber(): 1 | 2 | null {
   const flag = readFlag('participantWindow');
   if (flag === '1') return 1;
   return flag === '2' ? 2 : null;

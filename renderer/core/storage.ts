@@ -7,7 +7,7 @@ const AUTO_TRANSLATE_KEY = '@auto_translate';
 const LEGACY_AUTO_TRANSLATE_KEY = 'autoTranslate';
 
 /** What belongs to the signed-in person and goes with the session. */
-export const STORAGE_KEYS = [
+const STORAGE_KEYS = [
   AUTH_TOKEN_KEY,
   '@user_id',
   LANGUAGE_KEY,

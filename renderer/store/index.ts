@@ -3,9 +3,5 @@ export { conversationPreviewText } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';
 export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';
-export {
-  type ConversationToStore,
-  MessagesDatabase,
-  type StoredConversation,
-} from './messagesDatabase';
+export { MessagesDatabase, type StoredConversation } from './messagesDatabase';
 export { openAccountDatabase } from './openAccountDatabase';

@@ -21,7 +21,7 @@ export interface StoredConversation extends Omit<ConversationRow, 'is_group'> {
   is_group: boolean;
 }
 
-export interface ConversationToStore extends Omit<ConversationRow, 'is_group'> {
+interface ConversationToStore extends Omit<ConversationRow, 'is_group'> {
   is_group?: boolean | 0 | 1 | null;
   /** Older name of `avatar_url`. */
   avatar?: string | null;

@@ -9,7 +9,7 @@ import './ConversationList.css';
 /** With the gap below it. */
 const ROW_HEIGHT_PX = 53;
 
-export interface ConversationListProps {
+interface ConversationListProps {
   label: string;
   conversations: ListedConversation[];
   activePath: string;

@@ -1,6 +1,6 @@
 import { desktopApi, hasDesktop } from '../../core/desktop';
 
-export interface PageNotification {
+interface PageNotification {
   title: string;
   body: string;
   silent?: boolean;

@@ -3,7 +3,7 @@ import { Logo } from '../../core/ui';
 import { Greetings } from './Greetings';
 import './SignInPage.css';
 
-export interface SignInPageProps {
+interface SignInPageProps {
   title: ReactNode;
   subtitle?: ReactNode;
   hasLogo?: boolean;

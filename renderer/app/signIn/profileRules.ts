@@ -9,7 +9,7 @@ interface Profile {
   voz?: string | null;
 }
 
-export function isValidUsername(text: string): boolean {
+function isValidUsername(text: string): boolean {
   const name = text.trim();
   const isLongEnough = name.length >= USERNAME_MIN_LENGTH;
   return isLongEnough && name.length <= USERNAME_MAX_LENGTH && /^[A-Za-z0-9_]+$/.test(name);

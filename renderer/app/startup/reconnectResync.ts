@@ -37,7 +37,7 @@ export function useSyncAlReconectar(enabled: boolean): void {
 }
 
 /** Acts once, when it has been left alone for the time. */
-export function createDebouncer(delayMs: number, act: () => void) {
+function createDebouncer(delayMs: number, act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const cancela = () => clearTimeout(timer);
   return {

@@ -1,1 +1,1 @@
-export { type NoticeKind, noticeStore, showErrorNotice, showNotice } from './noticeStore';
+export { noticeStore, showErrorNotice, showNotice } from './noticeStore';

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-export type NoticeKind = 'info' | 'success' | 'warning' | 'error';
+type NoticeKind = 'info' | 'success' | 'warning' | 'error';
 
 interface Notice {
   mensaje: string;

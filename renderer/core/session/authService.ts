@@ -29,7 +29,7 @@ export interface Credentials {
   password: string;
 }
 
-export interface Registration extends Credentials {
+interface Registration extends Credentials {
   accept_terms: boolean;
   accept_privacy: boolean;
   accept_error_reports: boolean;
@@ -48,16 +48,15 @@ interface Refused {
   error?: string;
 }
 
-export type LoginResult =
-  { success: true; user: UserRecord; faltaPorHacer?: SignUpNeeds } | Refused;
+type LoginResult = { success: true; user: UserRecord; faltaPorHacer?: SignUpNeeds } | Refused;
 
-export type RegisterResult = LoginResult & { casillasQueFaltan?: ConsentName[] };
+type RegisterResult = LoginResult & { casillasQueFaltan?: ConsentName[] };
 
-export type GoogleResult = ({ success: true; user: UserRecord; creada: boolean } | Refused) & {
+type GoogleResult = ({ success: true; user: UserRecord; creada: boolean } | Refused) & {
   consentimientosQueFaltan?: ConsentName[];
 };
 
-export type Validation =
+type Validation =
   | { valid: true; user: UserRecord; crudo: Record<string, unknown> }
   | {
       valid: false;
@@ -71,7 +70,7 @@ const WITHOUT_SESSION = { requireAuth: false, on401: 'resource' } as const;
 const WAITED_FOR = { timeout: 8_000, retry: false } as const;
 
 /** The account at the service, and what a session leaves on this computer. Keeps no state itself. */
-export class AuthService {
+class AuthService {
   async login({ email, password }: Credentials): Promise<LoginResult> {
     logger.auth.log('Iniciando sesión...');
     const body = { email, password, ...(await thisDevice()) };

@@ -32,7 +32,7 @@ interface SessionState {
 type GoogleEntry =
   { ok: true; creada: boolean } | { ok: false; error?: string; casillasQueFaltan?: ConsentName[] };
 
-export interface AuthState extends SessionState {
+interface AuthState extends SessionState {
   /** The state of the last start has been read, or there is none to read. */
   _hasHydrated: boolean;
 

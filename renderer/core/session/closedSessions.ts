@@ -20,7 +20,7 @@ export function announceClosedSessions(list: unknown): void {
 }
 
 /** Null when the service closed none. */
-export function describeClosedSessions(list: unknown): ClosedSessions | null {
+function describeClosedSessions(list: unknown): ClosedSessions | null {
   if (!Array.isArray(list) || list.length === 0) return null;
   if (list.length > 1) return { kind: 'varias', count: list.length };
   const { device_name } = asRecord(list[0]);

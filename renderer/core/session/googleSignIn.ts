@@ -65,7 +65,7 @@ export async function GoogleSignIn(texts: BackPageTexts): Promise<GoogleSignInRe
   }
 }
 
-export function buildGoogleAuthUrl(request: {
+function buildGoogleAuthUrl(request: {
   clienteId: string;
   volverA: string;
   desafio: string;
@@ -85,7 +85,7 @@ export function buildGoogleAuthUrl(request: {
 }
 
 /** Nothing of an answer is looked at before it has proved to be the one to this attempt. */
-export function readGoogleReturn(
+function readGoogleReturn(
   address: string,
   expectedState: string,
 ): { tipo: 'codigo'; codigo: string } | { tipo: 'rechazo'; motivo: string } | { tipo: 'ajena' } {
@@ -98,7 +98,7 @@ export function readGoogleReturn(
   return codigo ? { tipo: 'codigo', codigo } : { tipo: 'rechazo', motivo: 'sin_codigo' };
 }
 
-export async function exchangeGoogleCode(request: {
+async function exchangeGoogleCode(request: {
   clienteId: string;
   codigo: string;
   verificador: string;

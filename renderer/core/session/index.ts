@@ -1,15 +1,5 @@
-export {
-  AuthService,
-  authService,
-  type Credentials,
-  type GoogleResult,
-  type LoginResult,
-  type ProfileChanges,
-  type RegisterResult,
-  type Registration,
-  type Validation,
-} from './authService';
-export { type AuthState, AuthStore, currentAccountId, sameAccount } from './authStore';
+export { authService } from './authService';
+export { AuthStore, currentAccountId, sameAccount } from './authStore';
 export { continueWithGoogle, type GoogleAttempt } from './continueWithGoogle';
 export { getDeviceId, getDeviceName } from './device';
 export { GoogleSignIn, type GoogleSignInResult } from './googleSignIn';
@@ -19,7 +9,6 @@ export {
   type Consents,
   isSignUpComplete,
   pendingSignUpSteps,
-  type SignUpNeeds,
   type SignUpStep,
 } from './signUpSteps';
 export {

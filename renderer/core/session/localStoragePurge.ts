@@ -20,7 +20,7 @@ export async function purgeLegacyStoreOnce(): Promise<void> {
 }
 
 /** Every setting survives. Answers whether the files were made anew. */
-export async function purgeLegacyStore(): Promise<boolean> {
+async function purgeLegacyStore(): Promise<boolean> {
   if (!hasDesktop()) return false;
   const settings = snapshotLocalStorage();
   const answer = await desktopApi.borrarElAlmacenLocalDeVerdad();
@@ -39,7 +39,7 @@ export async function purgeLegacyStore(): Promise<boolean> {
   return true;
 }
 
-export function snapshotLocalStorage(): Map<string, string> {
+function snapshotLocalStorage(): Map<string, string> {
   const settings = new Map<string, string>();
   for (let index = 0; index < localStorage.length; index += 1) {
     const key = localStorage.key(index);

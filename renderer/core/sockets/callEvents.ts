@@ -148,7 +148,7 @@ export interface CallServerEvents extends SharedServerEvents {
   job_updated: { id?: number; state?: string; [field: string]: unknown };
 }
 
-export interface CallLocalEvents {
+interface CallLocalEvents {
   /** On each connection, also after a break. */
   connect: undefined;
   disconnect: undefined;

@@ -8,7 +8,7 @@ import { SocketEventFilter } from './socketEventFilter';
 import { SocketEventHandlers } from './socketEventHandlers';
 
 /** The window's connection for calls and presence. What can't be sent now is dropped. */
-export class CallSocketService {
+class CallSocketService {
   private readonly bus = new SocketEventBus();
   private readonly emitters = new SocketCallEmitters();
   private readonly connection: CallSocketConnection;

@@ -1,11 +1,5 @@
 export { addListeners } from './addListeners';
-export type { CallClientEvents, CallEvents, Presence } from './callEvents';
-export { type CallSocketService, callSocketService } from './callSocketService';
-export type {
-  MeetingReadReceipt,
-  MessageReadReceipt,
-  MessageRecord,
-  MessagingClientEvents,
-  MessagingEvents,
-} from './messagingEvents';
-export { type MessagingSocket, messagingSocketService } from './messagingSocket';
+export type { CallEvents, Presence } from './callEvents';
+export { callSocketService } from './callSocketService';
+export type { MessagingClientEvents, MessagingEvents } from './messagingEvents';
+export { messagingSocketService } from './messagingSocket';

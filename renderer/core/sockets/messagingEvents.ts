@@ -7,7 +7,7 @@ import type { SharedServerEvents } from './callEvents';
  * missing: whoever listens checks what it needs. Times are in milliseconds since the epoch.
  */
 
-export interface MessageRecord {
+interface MessageRecord {
   id: string;
   conversation_type: ConversationType;
   sender_id: string;
@@ -178,7 +178,7 @@ export interface MessagingServerEvents extends SharedServerEvents, MeetingServer
   app_state_error: unknown;
 }
 
-export interface MessagingLocalEvents {
+interface MessagingLocalEvents {
   /** On each connection, also after a break, once what waited has been sent. */
   connect: Record<string, never>;
   disconnect: { reason: string };
@@ -207,7 +207,7 @@ export interface MessagingClientEvents {
   meeting_stop_typing: { meeting_id: string };
 }
 
-export interface MessageReadReceipt {
+interface MessageReadReceipt {
   message_id: string;
   sender_id: string;
   reader_id: string;

@@ -23,7 +23,7 @@ const DROPPABLE: ClientEvent[] = [
 ];
 
 /** The window's line for messages, groups and meetings. What can't be sent now waits. */
-export class MessagingSocket {
+class MessagingSocket {
   private readonly connection: MessagingConnection;
   private readonly listeners = new Map<keyof MessagingEvents, Listener<never>[]>();
   private readonly pendingEvents = new OutgoingQueue();

@@ -3,7 +3,7 @@ import { Button } from './Button';
 import { translateOr } from './translateOr';
 import './ErrorScreen.css';
 
-export interface ErrorScreenProps {
+interface ErrorScreenProps {
   error: unknown;
   componentStack: string;
   onReload: () => void;

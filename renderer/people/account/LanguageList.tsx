@@ -5,7 +5,7 @@ import { useAppConfig } from '../../core/configuration';
 import { FailedState, moveFocus, Spinner } from '../../core/ui';
 import './LanguageList.css';
 
-export interface LanguageListProps {
+interface LanguageListProps {
   languages: readonly { code: string; name: string; translatedName?: string }[];
   selected: string;
   onChoose: (code: string) => void;

@@ -9,7 +9,7 @@ import {
 } from './useOriginalVoice';
 import './OriginalVoiceCard.css';
 
-export interface OriginalVoiceCardProps {
+interface OriginalVoiceCardProps {
   heading?: string;
   /** Also draws the volume between its limits. */
   hasScale?: boolean;

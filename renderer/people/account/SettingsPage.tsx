@@ -5,7 +5,7 @@ import { useNavigate } from 'react-router';
 import { IconButton } from '../../core/ui';
 import './SettingsPage.css';
 
-export interface SettingsPageProps {
+interface SettingsPageProps {
   /** With a way back before it. The account screen, which the sidebar opens, has neither. */
   title?: string;
   /** The way back loses what was typed, and is called so. */

@@ -19,7 +19,7 @@ export type DeletionAnswer =
   | { pedido: true /** 0 when the service doesn't say. */; horasQueDura: number }
   | { pedido: false; motivo: DeletionRefusal /** The service's own words. */; mensaje?: string };
 
-export type PendingDeletion =
+type PendingDeletion =
   { pendiente: false } | { pendiente: true; pedidoEl?: string; caducaEl?: string };
 
 /**
@@ -57,7 +57,7 @@ export async function cancelAccountDeletion(): Promise<boolean> {
   return success || status === 404;
 }
 
-export interface SignInMethods {
+interface SignInMethods {
   conContrasena: boolean;
   conGoogle: boolean;
   conApple: boolean;

@@ -1,13 +1,13 @@
 import type { Language } from '../../core/constants';
 
-export interface AppLanguageName {
+interface AppLanguageName {
   code: string;
   /** In English. */
   name: string;
   nativeName: string;
 }
 
-export const APP_LANGUAGE_NAMES: readonly AppLanguageName[] = [
+const APP_LANGUAGE_NAMES: readonly AppLanguageName[] = [
   { code: 'es', name: 'Spanish', nativeName: 'Español' },
   { code: 'en', name: 'English', nativeName: 'English' },
   { code: 'fr', name: 'French', nativeName: 'Français' },

@@ -2,4 +2,4 @@ export { AccountScreen } from './AccountScreen';
 export { LanguageSelectScreen } from './LanguageSelectScreen';
 export { MessageTranslationSettingsScreen } from './MessageTranslationSettingsScreen';
 export { OriginalVoiceSettingsScreen } from './OriginalVoiceSettingsScreen';
-export { SettingsPage, type SettingsPageProps } from './SettingsPage';
+export { SettingsPage } from './SettingsPage';
