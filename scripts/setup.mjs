@@ -15,7 +15,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -160,8 +160,16 @@ function installModules() {
       : 'Bringing the npm packages up to date ...',
   );
   const command = isFirstTime ? 'ci' : 'install';
-  run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], process.env);
+  const environment = { ...nodeHeaders(), ...process.env };
+  run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], environment);
   writeFileSync(installedMark, lockHash());
+}
+
+/** The database module compiles against them. Where they came with Node.js, nothing is downloaded. */
+function nodeHeaders() {
+  const folder = join(dirname(process.execPath), '..');
+  const areThere = existsSync(join(folder, 'include', 'node', 'common.gypi'));
+  return areThere ? { npm_config_nodedir: folder } : {};
 }
 
 /**
