@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { callSocketService, messagingSocketService } from '../../core/sockets';
+import { render } from '../../core/testing';
+import { useConnectionCare } from './connectionCare';
+
+/** What the desktop tells the window, and who listens. */
+const power = { sleep: new Set<() => void>(), wake: new Set<() => void>() };
+const steps: string[] = [];
+let callsAreBack: (isBack: boolean) => void;
+let page: Awaited<ReturnType<typeof render>>;
+
+function Window() {
+  useConnectionCare(true);
+  return null;
+}
+
+const tell = (listeners: Set<() => void>) => {
+  for (const listener of listeners) listener();
+};
+const listenTo = (listeners: Set<() => void>) => (listener: () => void) => {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+};
+
+beforeEach(async () => {
+  vi.stubGlobal('desktopApi', {
+    system: { onSystemSuspended: listenTo(power.sleep), onSystemResumed: listenTo(power.wake) },
+  });
+  vi.spyOn(callSocketService, 'disconnect').mockImplementation(() => void steps.push('no calls'));
+  vi.spyOn(messagingSocketService, 'disconnect').mockImplementation(
+    () => void steps.push('no messages'),
+  );
+  vi.spyOn(callSocketService, 'forceReconnect').mockImplementation(() => {
+    steps.push('calls');
+    return new Promise((resolve) => {
+      callsAreBack = resolve;
+    });
+  });
+  vi.spyOn(messagingSocketService, 'forceReconnect').mockImplementation(async () => {
+    steps.push('messages');
+  });
+  page = await render(<Window />);
+});
+
+afterEach(async () => {
+  await page.unmount();
+  steps.length = 0;
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+it('hangs up before the computer sleeps, and is back once although the network tells of it too', async () => {
+  tell(power.sleep);
+  expect(steps).toEqual(['no calls', 'no messages']);
+  tell(power.wake);
+  window.dispatchEvent(new Event('online'));
+  expect(steps.slice(2)).toEqual(['calls']);
+  callsAreBack(false);
+  await vi.waitFor(() => expect(steps.slice(2)).toEqual(['calls', 'messages']));
+
+  window.dispatchEvent(new Event('online'));
+  callsAreBack(true);
+  await vi.waitFor(() => expect(steps.slice(4)).toEqual(['calls', 'messages']));
+});
+
+it('leaves the lines alone once the person has gone', async () => {
+  await page.unmount();
+  tell(power.wake);
+  window.dispatchEvent(new Event('online'));
+  expect([steps, power.sleep.size]).toEqual([[], 0]);
+});
