@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
@@ -102,6 +103,15 @@ it('takes a newcomer in with nothing but the keyboard, and knows them after a re
   await home(german).waitFor();
 });
 
+it('keeps the token of the session in its own store, and nowhere else', async () => {
+  const { token, settings } = await page.evaluate(readSecrets);
+  expect(token.length).toBeGreaterThan(100);
+  // There is no key store here, so it lies in the clear.
+  const { stdout } = spawnSync('grep', ['-rlsF', token, folder], { encoding: 'utf8' });
+  expect(stdout.trim()).toBe(join(folder, 'auth-persistent'));
+  expect(tavio.log() + settings).not.toContain(token);
+});
+
 it('stays signed in while there is no way to the service, and is connected again soon after', async () => {
   await expect.poll(() => lines.size, PATIENCE).toBe(2);
   cable.cut();
@@ -158,6 +168,16 @@ async function layCable(port: number) {
       for (const end of ends) end.destroy();
     },
     mend: () => once(server.listen(ownPort, '127.0.0.1'), 'listening'),
+  };
+}
+
+/** Runs in the page. */
+async function readSecrets() {
+  const { persistentStore } = (window as unknown as TestPage).desktopApi;
+  const answer = await persistentStore.get('@auth_token');
+  return {
+    token: String(answer.success && answer.data),
+    settings: JSON.stringify(localStorage),
   };
 }
 
