@@ -7,6 +7,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   bridge: async () => (await import('./bridge')).measureBridge(),
   store: async () => (await import('./store')).measureStore(),
   list: async () => (await import('./list')).measureList(),
+  chat: async () => (await import('./chat')).measureChat(),
   sync: async () => (await import('./sync')).measureSync(),
 };
 
