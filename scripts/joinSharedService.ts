@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { closeSync, mkdirSync, openSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';
 import { join } from 'node:path';
@@ -24,30 +24,32 @@ export interface JoinedService {
 export async function joinSharedService(): Promise<JoinedService> {
   process.chdir(root);
   const giveUpAt = Date.now() + START_LIMIT_MS;
-  let started = false;
-  while (Date.now() < giveUpAt) {
+  let service: ChildProcess | undefined;
+  // One that finds another already there ends as well, but without a failure.
+  while (!service?.exitCode && Date.now() < giveUpAt) {
     const socket = await connectTo(JOIN_SOCKET);
     if (socket) {
       const origin = await firstLine(socket);
       if (origin) return { origin, leave: () => socket.destroy() };
-    } else if (!started) {
-      startService();
-      started = true;
+    } else {
+      service ??= startService();
     }
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
   }
   throw new Error(`The local service did not start; see ${join('.local', 'service.log')}.`);
 }
 
-function startService(): void {
+function startService(): ChildProcess {
   mkdirSync(localFolder, { recursive: true });
   const log = openSync(join(localFolder, 'service.log'), 'a');
-  spawn(process.execPath, [join(root, 'build', 'sharedService.js')], {
+  const service = spawn(process.execPath, [join(root, 'build', 'sharedService.js')], {
     cwd: root,
     detached: true,
     stdio: ['ignore', log, log],
-  }).unref();
+  });
+  service.unref();
   closeSync(log);
+  return service;
 }
 
 function connectTo(path: string): Promise<Socket | undefined> {

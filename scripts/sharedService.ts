@@ -3,9 +3,7 @@ import { connect, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { startService } from '../service';
 import { JOIN_SOCKET } from './joinSharedService';
-
-/** Addresses of pictures and files that were stored hold it, so it stays the same. */
-const PORT = 47_800;
+import { choosePort } from './servicePort';
 
 /** Time for a restart of Tavio to join again. */
 const LAST_ONE_LEFT_MS = 1500;
@@ -33,7 +31,8 @@ door.on('error', async (error: NodeJS.ErrnoException) => {
   door.listen(JOIN_SOCKET);
 });
 door.listen(JOIN_SOCKET, async () => {
-  const service = await startService({ port: PORT, dataFolder: join('.local', 'service') });
+  const port = await choosePort(join('.local', 'service.port'));
+  const service = await startService({ port, dataFolder: join('.local', 'service') });
   ready = `${service.origin}\n`;
   for (const member of members) member.write(ready);
   process.on('SIGTERM', end);
