@@ -173,6 +173,27 @@ it('hides a window that refuses to close, while its page lives on', async () => 
 
   window.reload();
   await vi.waitFor(() => expect(events.filter((name) => name === 'start-loading')).toHaveLength(2));
+  // The notice outlasts its page, and is none of the next one's.
+  await vi.waitFor(async () => {
+    expect(await engine.inPage(window, () => document.title)).toBe('Page');
+  }, 5000);
+  await engine.inPage(window, () => {
+    const notice = new Notification('Otra reunión');
+    let clicks = 0;
+    notice.onclick = () => {
+      clicks += 1;
+    };
+    notice.onclose = () => {
+      document.title = `${clicks} clicks`;
+    };
+  });
+  await vi.waitFor(() => expect(engine.desktop.notifications).toHaveLength(2));
+  engine.desktop.notifications[0]?.fire('click');
+  engine.desktop.notifications[1]?.fire('close');
+  await vi.waitFor(async () => {
+    expect(await engine.inPage(window, () => document.title)).toBe('0 clicks');
+  }, 5000);
+
   isQuitting = true;
   await window.close();
   expect(events.slice(-2)).toEqual(['close', 'closed']);

@@ -6,7 +6,7 @@ import { PAGE_ORIGIN, type PageNotice, type ShellEvents } from './pagePackets';
 /** Shows the notices that pages make themselves, through the desktop instead of the engine. */
 export interface PageNotices {
   show(window: EngineWindow, notice: PageNotice): void;
-  close(window: EngineWindow, id: number): void;
+  close(id: string): void;
 }
 
 export function createPageNotices(needs: { notices: NoticeControl; pages: string }): PageNotices {
@@ -14,7 +14,6 @@ export function createPageNotices(needs: { notices: NoticeControl; pages: string
 
   return {
     show(window, { id, title, body, silent, icon }) {
-      const key = `${window.id} ${id}`;
       const tell = (event: ShellEvents['notice']['event']) =>
         window.connection.send({ kind: 'shell', name: 'notice', value: { id, event } });
       if (!needs.notices.isSupported()) {
@@ -27,7 +26,7 @@ export function createPageNotices(needs: { notices: NoticeControl; pages: string
         silent: silent === true,
         icon: pictureFile(needs.pages, String(icon)),
       });
-      shown.set(key, notice);
+      shown.set(id, notice);
       notice.on('click', () => {
         if (window.isDestroyed()) return;
         if (window.isMinimized()) window.restore();
@@ -36,25 +35,24 @@ export function createPageNotices(needs: { notices: NoticeControl; pages: string
         tell('click');
       });
       notice.on('close', () => {
-        shown.delete(key);
+        shown.delete(id);
         tell('close');
       });
       notice.on('failed', () => {
-        shown.delete(key);
+        shown.delete(id);
         tell('error');
       });
       notice.show();
       tell('show');
     },
-    close(window, id) {
-      shown.get(`${window.id} ${id}`)?.close();
-    },
+    close: (id) => shown.get(id)?.close(),
   };
 }
 
 /** Desktops take a picture as a file, so only those of the page folder can be shown. */
 function pictureFile(pages: string, address: string): string | undefined {
   if (!URL.canParse(address)) return undefined;
+  // Still encoded: a "%2f" could lead out of the folder, and the pictures' names need none.
   const { origin, pathname } = new URL(address);
-  return origin === PAGE_ORIGIN ? join(pages, decodeURIComponent(pathname)) : undefined;
+  return origin === PAGE_ORIGIN ? join(pages, pathname) : undefined;
 }

@@ -36,11 +36,12 @@ export interface ShellRequests {
   permission: (name: string) => boolean;
   capture: () => CaptureGrant | null;
   'show-notice': (notice: PageNotice) => void;
-  'close-notice': (id: number) => void;
+  'close-notice': (id: string) => void;
 }
 
 export interface PageNotice {
-  id: number;
+  /** Unlike that of any other notice: it can outlast the page that showed it. */
+  id: string;
   title: string;
   body: string;
   silent: boolean;
@@ -50,5 +51,5 @@ export interface PageNotice {
 
 /** What the shell tells the page script. */
 export interface ShellEvents {
-  notice: { id: number; event: 'show' | 'click' | 'close' | 'error' };
+  notice: { id: string; event: 'show' | 'click' | 'close' | 'error' };
 }

@@ -35,7 +35,7 @@ export function createShellRequests(
     permission: (window, name) => needs.rules.request(String(name), window.address() || null),
     capture: (window) => needs.capture.request(window.address() || null),
     'show-notice': notices.show,
-    'close-notice': notices.close,
+    'close-notice': (_window, id) => notices.close(id),
   };
   return (window, { id, name, value }, reply) =>
     void answerRequest(id, reply, () => {

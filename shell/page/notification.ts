@@ -8,9 +8,8 @@ type NoticeEvent = ShellEvents['notice']['event'];
  * window that is hidden.
  */
 export function createNotificationClass(connection: Connection, isAllowed: boolean): object {
-  const shown = new Map<number, (event: NoticeEvent) => void>();
+  const shown = new Map<string, (event: NoticeEvent) => void>();
   let permission: NotificationPermission = isAllowed ? 'granted' : 'default';
-  let lastId = 0;
 
   connection.onShell('notice', ({ id, event }) => {
     shown.get(id)?.(event);
@@ -38,7 +37,7 @@ export function createNotificationClass(connection: Connection, isAllowed: boole
     readonly silent: boolean;
     readonly icon: string;
     readonly data: unknown;
-    readonly #id = ++lastId;
+    readonly #id = crypto.randomUUID();
 
     constructor(
       readonly title: string,
