@@ -26,12 +26,16 @@ afterAll(() => rmSync(folder, { recursive: true }));
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  start();
+});
+
+function start(): void {
   shell = createFakeShell({ paths: { ...createFakeShell().computer.paths, temp, resources } });
   page = shell.windows.create();
   files = createAccountFiles(join(folder, 'data'));
   files.pick(tall);
   registerVideoCompression(shell, { files });
-});
+}
 
 afterEach(() => {
   rmSync(resources, { recursive: true, force: true });
@@ -88,6 +92,15 @@ it('says so when there is no program, or one that cannot run', async () => {
   installProgram('', 0o600);
   const broken = await shell.ask(page, 'compress-video', tall);
   expect(broken).toMatchObject({ success: false, error: expect.stringContaining('EACCES') });
+});
+
+it('works beside that of another account of the computer', async () => {
+  mkdirSync(join(temp, 'tavio-video'), { recursive: true });
+  vi.spyOn(process, 'getuid').mockReturnValue(4242);
+  start();
+  installProgram('for output; do :; done; echo small > "$output"');
+  const answer = await shell.ask(page, 'compress-video', tall);
+  expect(answer).toMatchObject({ filePath: expect.stringContaining('/tavio-video-4242/') });
 });
 
 it('touches only files that the page may name', async () => {
