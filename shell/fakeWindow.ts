@@ -7,7 +7,7 @@ import {
   type PagePacket,
 } from '../bridge';
 import type { ShellWindow, WindowEvents, WindowOptions } from './desktopShell';
-import type { FakeComputer } from './fakeShell';
+import type { FakeComputer } from './fakeComputer';
 import { createListeners } from './listeners';
 
 export interface FakeWindow extends ShellWindow {
