@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Logo } from '../../core/ui';
 import { Greetings } from './Greetings';
 import './SignInPage.css';
@@ -31,8 +31,13 @@ export function SignInPage({ title, subtitle, hasLogo = true, children }: SignIn
 }
 
 export function ErrorLine({ children }: { children?: string | null }) {
+  const line = useRef<HTMLParagraphElement>(null);
+  useEffect(() => {
+    // A long form ends below a low window.
+    if (children) line.current?.scrollIntoView({ block: 'nearest' });
+  }, [children]);
   return (
-    <p className="sign-in-error" role="alert">
+    <p ref={line} className="sign-in-error" role="alert">
       {children}
     </p>
   );
