@@ -1,4 +1,5 @@
 import { Copy, Download, Forward, Reply, Trash2, X } from 'lucide-react';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '../../core/ui';
 import './SelectionBar.css';
@@ -18,6 +19,9 @@ export interface SelectionBarProps {
 export function SelectionBar(props: SelectionBarProps) {
   const { selectedCount, canCopy, canDownload } = props;
   const { t } = useTranslation();
+  // The menu that the selection began with is gone; the arrows go on from its message.
+  useEffect(() => document.querySelector<HTMLElement>('.message-mark:checked')?.focus(), []);
+
   return (
     <div className="selection-bar" role="toolbar" aria-label={t('chat.contextMenu.select')}>
       <IconButton label={t('common.cancel')} onClick={props.onCancel}>

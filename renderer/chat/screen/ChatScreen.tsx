@@ -56,7 +56,13 @@ export function ChatScreen() {
   });
 
   return (
-    <div className="chat-screen">
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape does what the bar's first button does.
+    <div
+      className="chat-screen"
+      onKeyDown={({ key }) => {
+        if (key === 'Escape' && selection.active) cancelSelection();
+      }}
+    >
       <ConversationBar conversation={conversation} />
       <ChatView
         key={conversationId}
