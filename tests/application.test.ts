@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type DesktopApi, members } from '../bridge';
 import { startTestService, type TestService } from '../service/testing';
@@ -45,6 +46,22 @@ it('opens a window with its page, its size and its whole bridge', async () => {
       'kind' in member ? name : { [name]: Object.keys(member) },
     ),
   );
+});
+
+it('lets the person choose files, also on a desktop without dialogs of its own', async () => {
+  const page = await tavio.page();
+  const engine = await page.context().newCDPSession(page);
+  await engine.send('Page.enable');
+  await engine.send('Page.setInterceptFileChooserDialog', { enabled: true });
+  const files = [process.execPath, fileURLToPath(import.meta.url)];
+  engine.once('Page.fileChooserOpened', ({ backendNodeId }) =>
+    engine.send('DOM.setFileInputFiles', { backendNodeId, files }),
+  );
+  const answer = await page.evaluate(() =>
+    (window as unknown as TestPage).desktopApi.openDocumentDialog({ documents: '', allFiles: '' }),
+  );
+  expect(answer).toEqual({ success: true, filePaths: files });
+  await engine.detach();
 });
 
 it('lives on behind its close button, and comes back with a second start', async () => {
