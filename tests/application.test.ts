@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type DesktopApi, members } from '../bridge';
 import { startTestService, type TestService } from '../service/testing';
+import { connectToDisplay } from '../shell/x11';
 import { startTavio, type Tavio } from './tavio';
 
 /** What these tests note down in the page. */
@@ -36,6 +37,7 @@ it('opens a window with its page, its size and its whole bridge', async () => {
   const page = await tavio.page();
   expect(await page.title()).toBe('Tavio');
   expect(await page.evaluate(() => [innerWidth, innerHeight])).toEqual([1280, 800]);
+  await expect.poll(readSmallestSize).toEqual([900, 600]);
   const names = await page.evaluate(() =>
     Object.entries((window as unknown as TestPage).desktopApi).map(([name, member]) =>
       typeof member === 'function' ? name : { [name]: Object.keys(member) },
@@ -128,6 +130,15 @@ it('ends whole, and leaves no process behind', async () => {
   expect(await tavio.quit()).toBe(0);
   await expect.poll(() => processesWith(own)).toEqual([]);
 });
+
+/** As the window manager knows it of the only window. */
+async function readSmallestSize(): Promise<number[]> {
+  const x = await connectToDisplay(tavio.display());
+  const [window = 0] = await x.readNumbers(x.root, '_NET_CLIENT_LIST_STACKING');
+  const hints = await x.readNumbers(window, 'WM_NORMAL_HINTS');
+  x.close();
+  return hints.slice(5, 7);
+}
 
 /** Every child inherits the environment, wherever it hangs in the tree of processes. */
 function processesWith(variable: string): string[] {
