@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { type ConversationSummary, syncService, useMessagesStore } from '../../conversations';
 import { changeAppLanguage, i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
-import { render, signInAs } from '../../core/testing';
+import { render, signInAs, typeInto } from '../../core/testing';
 import { ContactsStore } from '../../people';
 import { Sidebar } from './Sidebar';
 
@@ -88,14 +88,7 @@ async function press(...keys: string[]) {
   }
 }
 
-async function search(text: string) {
-  const field = all('input')[0] as HTMLInputElement;
-  const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
-  await act(async () => {
-    setValue?.call(field, text);
-    field.dispatchEvent(new Event('input', { bubbles: true }));
-  });
-}
+const search = (text: string) => typeInto(all('input')[0], text);
 
 /** Opens the menu of the row with this name, and chooses there. */
 async function choose(name: string, entry: string) {

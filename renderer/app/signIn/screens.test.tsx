@@ -1,11 +1,18 @@
 import i18next from 'i18next';
 import { act, type ReactNode } from 'react';
-import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { i18nReady } from '../../core/language';
 import { AuthStore, type GoogleAttempt } from '../../core/session';
 import { callSocketService } from '../../core/sockets';
-import { fakeService, makeToken, type Reply, render, signInAs } from '../../core/testing';
+import {
+  fakeService,
+  makeToken,
+  type OpenedScreen,
+  openScreen,
+  type Reply,
+  signInAs,
+  typeInto,
+} from '../../core/testing';
 import {
   FirstRunProfileScreen,
   ForgotPasswordScreen,
@@ -26,7 +33,7 @@ const REGISTER = 'POST /auth/register';
 const USER = { id: 'ana', email: 'ana@example.org', preferred_language: 'es' };
 
 let service: ReturnType<typeof fakeService>;
-let page: Awaited<ReturnType<typeof render>>;
+let page: OpenedScreen;
 
 beforeAll(() => i18nReady);
 
@@ -48,21 +55,8 @@ afterEach(async () => {
   vi.unstubAllGlobals();
 });
 
-/** Stands for all other screens: tells which one it is, and what it was handed. */
-function Elsewhere() {
-  const { pathname, state } = useLocation();
-  return `${pathname} ${JSON.stringify(state)}`;
-}
-
 async function open(screen: ReactNode) {
-  page = await render(
-    <MemoryRouter initialEntries={['/here']}>
-      <Routes>
-        <Route path="/here" element={screen} />
-        <Route path="*" element={<Elsewhere />} />
-      </Routes>
-    </MemoryRouter>,
-  );
+  page = await openScreen(screen);
 }
 
 const shown = () => page.container.textContent ?? '';
@@ -73,13 +67,7 @@ const errors = () =>
 
 async function fill(...texts: string[]) {
   const fields = page.container.querySelectorAll<HTMLInputElement>('input:not([type=checkbox])');
-  const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
-  for (const [at, text] of texts.entries()) {
-    await act(async () => {
-      write?.call(fields[at], text);
-      fields[at]?.dispatchEvent(new Event('input', { bubbles: true }));
-    });
-  }
+  for (const [at, text] of texts.entries()) await typeInto(fields[at], text);
 }
 
 async function press(name: string) {

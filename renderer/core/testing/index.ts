@@ -3,3 +3,4 @@ export { makeToken } from './makeToken';
 export { type OpenedScreen, openScreen, PATIENCE } from './openScreen';
 export { render } from './render';
 export { signInAs } from './signInAs';
+export { typeInto } from './typeInto';

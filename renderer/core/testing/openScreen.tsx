@@ -2,6 +2,7 @@ import { act, type ReactNode } from 'react';
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
 import { expect, vi } from 'vitest';
 import { render } from './render';
+import { typeInto } from './typeInto';
 
 /** A busy machine may need it; a fast one never waits for it. */
 export const PATIENCE = { timeout: 4000 };
@@ -35,14 +36,7 @@ export async function openScreen(screen: ReactNode) {
     /** Waits for these words. */
     reads: (words: string) => vi.waitFor(() => expect(text()).toContain(words), PATIENCE),
     press: (name: string) => act(async () => find(name).click()),
-    async type(name: string, words: string) {
-      const field = find(name);
-      const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {};
-      await act(async () => {
-        set?.call(field, words);
-        field.dispatchEvent(new Event('input', { bubbles: true }));
-      });
-    },
+    type: (name: string, words: string) => typeInto(find(name), words),
   };
 }
 

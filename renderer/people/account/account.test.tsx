@@ -7,7 +7,7 @@ import spanish from '../../../locales/es.json';
 import { AppConfigProvider } from '../../core/configuration';
 import { noticeStore } from '../../core/notices';
 import { AuthStore, GoogleSignIn, type GoogleSignInResult } from '../../core/session';
-import { fakeService, type Reply, render, signInAs } from '../../core/testing';
+import { fakeService, type Reply, render, signInAs, typeInto } from '../../core/testing';
 import { volumeSettingsService } from '../../rooms';
 import { AccountScreen } from './AccountScreen';
 
@@ -66,13 +66,7 @@ const press = (name: string) => act(async () => find(name).click());
 const isDisabled = (name: string) =>
   find(name).disabled || find(name).getAttribute('aria-disabled') === 'true';
 
-async function type(type: string, text: string) {
-  const field = all<HTMLInputElement>(`input[type=${type}]`)[0];
-  await act(async () => {
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text);
-    field?.dispatchEvent(new Event('input', { bubbles: true }));
-  });
-}
+const type = (kind: string, text: string) => typeInto(all(`input[type=${kind}]`)[0], text);
 
 describe('the original voice', () => {
   const { volumeDown, volumeUp } = spanish.common;
