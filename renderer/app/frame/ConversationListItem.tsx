@@ -1,4 +1,4 @@
-import { Calendar, Check, CheckCheck, Ellipsis, Users } from 'lucide-react';
+import { Calendar, Check, CheckCheck, Ellipsis, UsersRound } from 'lucide-react';
 import { type MouseEvent, useEffect, useReducer } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatMessageTime } from '../../conversations';
@@ -60,7 +60,7 @@ export function ConversationListItem({
           isOnline={isGroup || isMeeting ? undefined : isOnline}
         />
         <span className="conversation-line">
-          {isGroup && <Users size={14} />}
+          {isGroup && <UsersRound size={14} />}
           {isMeeting && <Calendar size={14} />}
           <span
             dir="auto"

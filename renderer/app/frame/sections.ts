@@ -6,7 +6,7 @@ import {
   type LucideIcon,
   Phone,
   ScrollText,
-  Users,
+  UsersRound,
 } from 'lucide-react';
 import { isAllowListedAccount } from '../../calls';
 
@@ -17,7 +17,7 @@ interface SidebarTab {
 }
 
 const TABS: SidebarTab[] = [
-  { path: '/contacts', label: 'tabs.contacts', Icon: Users },
+  { path: '/contacts', label: 'tabs.contacts', Icon: UsersRound },
   { path: '/meetings', label: 'tabs.meetings', Icon: CalendarDays },
   { path: '/actas', label: 'tabs.actas', Icon: ScrollText },
   { path: '/calls', label: 'tabs.calls', Icon: Phone },
