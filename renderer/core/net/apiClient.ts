@@ -4,7 +4,7 @@ import { wait } from '../helpers';
 import { logger, urlTemplate } from '../log';
 import { getAuthToken, waitForTokenRestore } from '../session/tokenSlot';
 import { isTrustedHost } from './addresses';
-import type { ApiResult, RequestOptions, RetryPolicy } from './apiResult';
+import { type ApiResult, hasAnswer, type RequestOptions, type RetryPolicy } from './apiResult';
 import { reportRefusal } from './credentials';
 import { asRecord, safeJsonParse } from './json';
 import { summariseErrorBody } from './summariseErrorBody';
@@ -147,10 +147,6 @@ function mayPass(result: ApiResult): boolean {
   if (!hasAnswer(result)) return true;
   const { status, data } = result;
   return status >= 500 && status < 600 && !isDeliberateRefusal(data);
-}
-
-function hasAnswer(result: ApiResult): boolean {
-  return 'data' in result;
 }
 
 /** The service is well and says no: asking again changes nothing. */

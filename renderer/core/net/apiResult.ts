@@ -10,6 +10,11 @@ export interface ApiResult {
   error?: string;
 }
 
+/** False when the service could not be reached. */
+export function hasAnswer(result: ApiResult): boolean {
+  return 'data' in result;
+}
+
 export interface RetryPolicy {
   maxRetries: number;
   /** Milliseconds, like `maxDelay`. */

@@ -6,7 +6,7 @@ export {
   usableAvatarUrl,
 } from './addresses';
 export { apiClient, defaultRetryPolicy } from './apiClient';
-export type { ApiResult } from './apiResult';
+export { type ApiResult, hasAnswer } from './apiResult';
 export {
   authHeader,
   decodeJwtPayload,

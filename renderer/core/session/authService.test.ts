@@ -74,6 +74,16 @@ describe('a refused sign-in', () => {
     expect(error).toContain(String(seconds));
     expect(await authService.login(ana)).toEqual({ success: false, error });
   });
+
+  it('says that there is no connection, in words for people', async () => {
+    vi.useFakeTimers();
+    around.replies['POST /auth/login'] = 'no answer';
+    const attempt = authService.login(ana);
+    await vi.runAllTimersAsync();
+    const error = 'No se ha podido conectar. Inténtalo otra vez.';
+    expect(await attempt).toEqual({ success: false, error });
+    vi.useRealTimers();
+  });
 });
 
 it.each([

@@ -8,7 +8,7 @@ import { desktopApi, hasDesktop } from '../desktop';
 import { parseStoredJson } from '../helpers';
 import { currentUiLanguage } from '../language';
 import { logger } from '../log';
-import { type ApiResult, apiClient, asRecord, parseLanguageCode } from '../net';
+import { type ApiResult, apiClient, asRecord, hasAnswer, parseLanguageCode } from '../net';
 import { clearUserData, storage } from '../storage';
 import { announceClosedSessions } from './closedSessions';
 import { getDeviceId, getDeviceName } from './device';
@@ -285,10 +285,13 @@ class AuthService {
     return { success: true, user, faltaPorHacer: needs ? asRecord(needs) : undefined };
   }
 
-  private refusal({ status, data, error }: ApiResult, deed: string): Refused {
+  private refusal(answer: ApiResult, deed: string): Refused {
+    const { status, data, error } = answer;
     if (!isTooManyRequests(status)) {
       logger.auth.error(`No se pudo ${deed}:`, error);
-      return { success: false, error };
+      if (hasAnswer(answer)) return { success: false, error };
+      // The engine's own words for it say nothing to people.
+      return { success: false, error: i18next.t('auth.errors.connection') };
     }
     const seconds = retryAfterSeconds(data);
     logger.auth.warn(`Freno de intentos al ${deed}: ${seconds}s`);
