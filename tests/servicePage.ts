@@ -1,22 +1,24 @@
 import { Window } from 'happy-dom';
 import { Agent, fetch } from 'undici';
 import { vi } from 'vitest';
-import { SETTINGS_META_NAME } from '../bridge';
+import { type RuntimeSettings, SETTINGS_META_NAME } from '../bridge';
 import type { TestService, TestUser } from '../service/testing';
 
 /**
  * Makes this process the page of somebody's window: what it imports from now on speaks to the
  * service.
  */
-export function openServicePage({ origin, certificate }: TestService) {
+export function openServicePage(
+  { origin, certificate }: TestService,
+  identityProvider: Partial<RuntimeSettings['identityProvider']> = {},
+) {
   // The engine trusts the service's certificate; Node.js has to be told.
   const agent = new Agent({ connect: { ca: certificate } });
   vi.stubGlobal('fetch', async (address: string, { body, headers, ...options }: RequestInit) => {
-    const content = new Response(body);
-    const type = content.headers.get('Content-Type');
+    const content = new Response(body, { headers });
     return fetch(address, {
       ...(options as object),
-      headers: { ...(type && { 'Content-Type': type }), ...(headers as Record<string, string>) },
+      headers: Object.fromEntries(content.headers),
       body: body ? await content.arrayBuffer() : undefined,
       dispatcher: agent,
     });
@@ -31,7 +33,7 @@ export function openServicePage({ origin, certificate }: TestService) {
   const page = new Window();
   const settings = page.document.createElement('meta');
   settings.name = SETTINGS_META_NAME;
-  settings.content = JSON.stringify({ apiOrigin: origin, identityProvider: {}, sites: {} });
+  settings.content = JSON.stringify({ apiOrigin: origin, identityProvider, sites: {} });
   page.document.head.append(settings);
   vi.stubGlobal('document', page.document);
   vi.stubGlobal('localStorage', page.localStorage);

@@ -1,21 +1,9 @@
 /// <reference types="vite/client" />
-import { Window } from 'happy-dom';
-import { Agent, fetch } from 'undici';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { SETTINGS_META_NAME } from '../bridge';
 import { fakeSurroundings } from '../renderer/core/session/fakeSurroundings';
 import { AUTHORIZATION_PATH, IDENTITY_CLIENT_ID, TOKEN_PATH } from '../service';
 import { startTestService, type TestService } from '../service/testing';
-
-const trust = vi.hoisted(() => ({ certificate: '' }));
-
-// The engine trusts the service's certificate; Node.js has to be told.
-vi.mock('socket.io-client', async (importOriginal) => {
-  const client = await importOriginal<typeof import('socket.io-client')>();
-  const io = (address: string, options: object) =>
-    client.io(address, { ...options, ca: trust.certificate });
-  return { ...client, io };
-});
+import { openServicePage } from './servicePage';
 
 /** A busy machine may need it; a fast one never waits for it. */
 const PATIENCE = { timeout: 20_000 };
@@ -23,7 +11,7 @@ const PASSWORD = 'Segura-1234';
 const consents = { aceptaCondiciones: true, aceptaPrivacidad: true, aceptaMarketing: false };
 
 let service: TestService;
-let agent: Agent;
+let page: ReturnType<typeof openServicePage>;
 let around: ReturnType<typeof fakeSurroundings>;
 
 beforeAll(async () => {
@@ -31,35 +19,16 @@ beforeAll(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   service = await startTestService();
-  trust.certificate = service.certificate;
-  agent = new Agent({ connect: { ca: service.certificate } });
   around = fakeSurroundings();
-  const page = new Window();
-  page.document.head.innerHTML = `<meta name="${SETTINGS_META_NAME}">`;
-  page.document.querySelector('meta')?.setAttribute(
-    'content',
-    JSON.stringify({
-      version: '1.0.0',
-      apiOrigin: service.origin,
-      identityProvider: {
-        clientId: IDENTITY_CLIENT_ID,
-        clientSecret: '',
-        authorizationEndpoint: service.origin + AUTHORIZATION_PATH,
-        tokenEndpoint: service.origin + TOKEN_PATH,
-      },
-      sites: {},
-    }),
-  );
-  vi.stubGlobal('document', page.document);
-  vi.stubGlobal('localStorage', page.localStorage);
-  vi.stubGlobal('window', new EventTarget());
-  vi.stubGlobal('fetch', (address: string, options: object) =>
-    fetch(address, { ...options, dispatcher: agent }),
-  );
+  page = openServicePage(service, {
+    clientId: IDENTITY_CLIENT_ID,
+    authorizationEndpoint: service.origin + AUTHORIZATION_PATH,
+    tokenEndpoint: service.origin + TOKEN_PATH,
+  });
 });
 
 afterAll(async () => {
-  await agent.destroy();
+  await page.close();
   await service.close();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
