@@ -1,9 +1,7 @@
 import { useEffect } from 'react';
 import { HashRouter } from 'react-router';
 import { IncomingCallHandler } from '../calls';
-import { AppConfigProvider } from '../core/configuration';
 import { AuthStore } from '../core/session';
-import { ErrorBoundary, ThemeProvider } from '../core/ui';
 import { sweepExpiredEntries } from '../rooms';
 import {
   DeepLinkListener,
@@ -23,6 +21,7 @@ import {
   useSyncAlReconectar,
 } from './startup';
 import { UpdateNotification } from './updates';
+import { WindowProviders } from './windows/WindowProviders';
 
 /** The root of the main window. */
 export function MainApp() {
@@ -37,21 +36,17 @@ export function MainApp() {
   useEffect(sweepExpiredEntries, []);
 
   return (
-    <ErrorBoundary>
-      <ThemeProvider>
-        <AppConfigProvider>
-          <UpdateNotification />
-          <NoticeToast />
-          <HashRouter>
-            <DeepLinkListener />
-            <TrayTextsSync />
-            <MeetingRemindersListener enabled={isAuthenticated} />
-            {isAuthenticated && <IncomingCallHandler />}
-            {isAuthenticated && <NotificationHandler />}
-            <AppRoutes />
-          </HashRouter>
-        </AppConfigProvider>
-      </ThemeProvider>
-    </ErrorBoundary>
+    <WindowProviders>
+      <UpdateNotification />
+      <NoticeToast />
+      <HashRouter>
+        <DeepLinkListener />
+        <TrayTextsSync />
+        <MeetingRemindersListener enabled={isAuthenticated} />
+        {isAuthenticated && <IncomingCallHandler />}
+        {isAuthenticated && <NotificationHandler />}
+        <AppRoutes />
+      </HashRouter>
+    </WindowProviders>
   );
 }

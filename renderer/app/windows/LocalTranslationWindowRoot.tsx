@@ -1,17 +1,12 @@
-import { AppConfigProvider } from '../../core/configuration';
-import { ErrorBoundary, ThemeProvider } from '../../core/ui';
 import { LocalTranslationScreen } from '../screens';
 import { reportRenderError } from './reportRenderError';
+import { WindowProviders } from './WindowProviders';
 
 /** The window in which two people in one room talk through one computer. */
 export function LocalTranslationWindowRoot() {
   return (
-    <ErrorBoundary onError={reportRenderError}>
-      <ThemeProvider>
-        <AppConfigProvider>
-          <LocalTranslationScreen />
-        </AppConfigProvider>
-      </ThemeProvider>
-    </ErrorBoundary>
+    <WindowProviders onError={reportRenderError}>
+      <LocalTranslationScreen />
+    </WindowProviders>
   );
 }

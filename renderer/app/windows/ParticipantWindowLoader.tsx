@@ -1,9 +1,9 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { loadParticipantWindow } from '../../calls';
-import { AppConfigProvider } from '../../core/configuration';
 import { logger } from '../../core/log';
-import { ErrorBoundary, Spinner, ThemeProvider } from '../../core/ui';
+import { Spinner } from '../../core/ui';
+import { WindowProviders } from './WindowProviders';
 import './ParticipantWindowLoader.css';
 
 type Loading =
@@ -32,12 +32,8 @@ export function ParticipantWindowLoader() {
     );
   }
   return (
-    <ErrorBoundary>
-      <ThemeProvider>
-        <AppConfigProvider>
-          <loading.Screen />
-        </AppConfigProvider>
-      </ThemeProvider>
-    </ErrorBoundary>
+    <WindowProviders>
+      <loading.Screen />
+    </WindowProviders>
   );
 }

@@ -1,0 +1,18 @@
+import type { ReactNode } from 'react';
+import { AppConfigProvider } from '../../core/configuration';
+import { ErrorBoundary, type ErrorBoundaryProps, ThemeProvider } from '../../core/ui';
+
+interface WindowProvidersProps extends Pick<ErrorBoundaryProps, 'onError'> {
+  children: ReactNode;
+}
+
+/** What the screens of every window rely on. */
+export function WindowProviders({ onError, children }: WindowProvidersProps) {
+  return (
+    <ErrorBoundary onError={onError}>
+      <ThemeProvider>
+        <AppConfigProvider>{children}</AppConfigProvider>
+      </ThemeProvider>
+    </ErrorBoundary>
+  );
+}
