@@ -3,14 +3,13 @@ import { copyFile, open, rm, stat, writeFile } from 'node:fs/promises';
 import { Agent, request } from 'undici';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
-import { type AccountFiles, lastPathPart } from './files';
+import { type AccountFiles, lastPathPart, NOT_ALLOWED } from './files';
 import { type JobsService, urlDelTrabajo } from './jobsAddress';
 
 const UPLOAD_TIMEOUT_MS = 60_000;
 const MAX_MINUTES_BASE64_LENGTH = 67_108_864;
 
 const NO_PATH = { success: false, error: 'ruta requerida' } as const;
-const NOT_ALLOWED = { success: false, error: 'Path not allowed' } as const;
 
 export interface RecordingNeeds {
   files: AccountFiles;

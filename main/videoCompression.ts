@@ -5,11 +5,9 @@ import { rm } from 'node:fs/promises';
 import { delimiter, isAbsolute, join } from 'node:path';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
-import type { AccountFiles } from './files';
+import { type AccountFiles, NOT_ALLOWED } from './files';
 
 const SETTINGS = { ladoLargoMax: 1280, crf: '28', preset: 'veryfast', audioKbps: '128' };
-
-const NOT_ALLOWED = { success: false, error: 'Path not allowed' } as const;
 
 /** Makes a chat video smaller before its upload. The page discards the copy once it is sent. */
 export function registerVideoCompression(

@@ -11,6 +11,9 @@ export type AccountFolder = (typeof DATA_FOLDERS)[number] | typeof MINUTES_FOLDE
 
 const MAX_PICKED_PATHS = 500;
 
+/** What a channel answers for a path that doesn't count. */
+export const NOT_ALLOWED = { success: false, error: 'Path not allowed' } as const;
+
 /**
  * Which files a page may name. Everything it hands over is text from outside: a path counts only
  * when it lies in a data folder or when the person picked it, and a name never leads out of its

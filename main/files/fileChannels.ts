@@ -3,7 +3,7 @@ import { copyFile, readFile, stat } from 'node:fs/promises';
 import type { BridgeFailure } from '../../bridge';
 import type { DesktopShell, FileFilter, ShellWindow } from '../../shell/desktopShell';
 import { failureMessage } from '../failureMessage';
-import type { AccountFiles } from './accountFiles';
+import { type AccountFiles, NOT_ALLOWED } from './accountFiles';
 import {
   audioTypeOf,
   canOpenWithSystem,
@@ -15,7 +15,6 @@ import {
 } from './fileTypes';
 
 const NO_MAIN_WINDOW = { success: false, error: 'No main window' } as const;
-const NOT_ALLOWED = { success: false, error: 'Path not allowed' } as const;
 const NO_SAFE_NAME = { success: false, error: 'Nombre de fichero no válido' } as const;
 
 export interface FileNeeds {
