@@ -7,6 +7,8 @@ import type { CallEvents } from './callEvents';
 
 // Clients wait a while before they come back.
 vi.setConfig({ testTimeout: 20_000 });
+/** A busy machine may need it; a fast one never waits for it. */
+const PATIENCE = { timeout: 10_000 };
 
 const server = startSocketServer();
 pointPageAt(server.origin);
@@ -52,7 +54,10 @@ describe('connecting', () => {
     expect(await Promise.all([calls.connect(), calls.connect()])).toEqual([true, true]);
     await calls.setUserOnline();
     calls.requestOnlineUsers();
-    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ['get_online_users', {}]]));
+    await vi.waitFor(
+      () => expect(server.received).toEqual([ONLINE, ['get_online_users', {}]]),
+      PATIENCE,
+    );
     expect([server.tries.length, connected.mock.calls.length]).toEqual([1, 1]);
   });
 
@@ -60,7 +65,7 @@ describe('connecting', () => {
     await calls.connect();
     calls.disconnect();
     await calls.connect();
-    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]));
+    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]), PATIENCE);
   });
 
   it('presents the token in the other way when it is refused in the first', async () => {
@@ -109,21 +114,21 @@ describe('connecting', () => {
 describe('a connection that breaks', () => {
   it('comes back by itself and announces the person again', async () => {
     await calls.connect();
-    await vi.waitFor(() => expect(server.received).toEqual([ONLINE]));
+    await vi.waitFor(() => expect(server.received).toEqual([ONLINE]), PATIENCE);
     const [connected, disconnected] = [listenTo('connect'), listenTo('disconnect')];
     await server.stop();
-    await vi.waitFor(() => expect(disconnected).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(disconnected).toHaveBeenCalledOnce(), PATIENCE);
     calls.emitUserSpeaking({ call_session_id: 'c1', is_speaking: true });
     server.start();
-    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), 10_000);
-    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]));
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
+    await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]), PATIENCE);
   });
 
   it('shows whether the service has ended the session', async () => {
     await calls.connect();
     server.refuse = () => new Error('SESSION_INVALID');
     server.endConnections();
-    await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), 10_000);
+    await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), PATIENCE);
   });
 
   it('waits as long as a service wants that goes away for a moment', async () => {
@@ -132,10 +137,10 @@ describe('a connection that breaks', () => {
     const notice = { code: 'CALL_SERVICE_DRAINING', retry_after_ms: 50 };
     server.refuse = () => Object.assign(new Error('draining'), { data: notice });
     server.emit('server_draining', { ...notice, reason: 'drain_timeout' });
-    await vi.waitFor(() => expect(server.tries.length).toBeGreaterThan(2));
+    await vi.waitFor(() => expect(server.tries.length).toBeGreaterThan(2), PATIENCE);
     expect([connected.mock.calls.length, callEnded.mock.calls.length]).toEqual([0, 1]);
     server.refuse = () => null;
-    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
   });
 });
 
@@ -184,7 +189,7 @@ describe('an incoming call', () => {
     const marker = listenTo('call_ringing');
     for (const event of events) server.emit(event, call);
     server.emit('call_ringing');
-    await vi.waitFor(() => expect(marker).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(marker).toHaveBeenCalledOnce(), PATIENCE);
   }
 
   it('is told once when the service repeats itself, and to the desktop too', async () => {

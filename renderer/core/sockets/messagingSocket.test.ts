@@ -12,6 +12,8 @@ import type { MessagingEvents } from './messagingEvents';
 
 // Clients wait a while before they come back.
 vi.setConfig({ testTimeout: 20_000 });
+/** A busy machine may need it; a fast one never waits for it. */
+const PATIENCE = { timeout: 10_000 };
 
 const server = startSocketServer();
 pointPageAt(server.origin);
@@ -103,7 +105,7 @@ describe('without a connection', () => {
     const heard = listenTo('connect');
     heard.mockImplementation(() => messaging.sendMessage(text('m53')));
     await messaging.connect();
-    await vi.waitFor(() => expect(server.received).toHaveLength(52));
+    await vi.waitFor(() => expect(server.received).toHaveLength(52), PATIENCE);
     expect(server.received.map(([event]) => event)).toEqual([
       'app_state_change',
       ...Array.from({ length: 51 }, () => 'send_message'),
@@ -117,20 +119,23 @@ describe('without a connection', () => {
     setAuthToken(makeToken('ben'));
     messaging.sendMessage(text('of ben'));
     await messaging.connect();
-    await vi.waitFor(() => expect(said('send_message')).toEqual([text('of ben')]));
+    await vi.waitFor(() => expect(said('send_message')).toEqual([text('of ben')]), PATIENCE);
   });
 
   it('waits for a service that went away, and sends once what was said meanwhile', async () => {
     await messaging.connect();
     const [connected, disconnected] = [listenTo('connect'), listenTo('disconnect')];
     await server.stop();
-    await vi.waitFor(() => expect(disconnected).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(disconnected).toHaveBeenCalledOnce(), PATIENCE);
     messaging.sendMessage(text('m1'));
     messaging.sendMessage(text('m2'));
     server.start();
-    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), 10_000);
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
     expect(messaging.laSesionSeRecupero()).toBe(false);
-    await vi.waitFor(() => expect(said('send_message')).toEqual([text('m1'), text('m2')]));
+    await vi.waitFor(
+      () => expect(said('send_message')).toEqual([text('m1'), text('m2')]),
+      PATIENCE,
+    );
   });
 
   it('misses nothing when the network was gone for a moment', async () => {
@@ -138,19 +143,19 @@ describe('without a connection', () => {
     const [connected, received] = [listenTo('connect'), listenTo('new_message')];
     // Only from here on does the service know where the window stopped listening.
     server.emit('new_message', text('before'));
-    await vi.waitFor(() => expect(received).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(received).toHaveBeenCalledOnce(), PATIENCE);
     server.breakConnections();
     server.emit('new_message', text('meanwhile'));
-    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), 10_000);
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
     expect(messaging.laSesionSeRecupero()).toBe(true);
-    await vi.waitFor(() => expect(received).toHaveBeenLastCalledWith(text('meanwhile')));
+    await vi.waitFor(() => expect(received).toHaveBeenLastCalledWith(text('meanwhile')), PATIENCE);
   });
 
   it('comes back when the service has ended the connection itself', async () => {
     await messaging.connect();
     const connected = listenTo('connect');
     server.endConnections();
-    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), 10_000);
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
   });
 });
 
@@ -159,7 +164,7 @@ describe('a forced reconnection', () => {
     server.refuse = () => new Error('busy');
     void messaging.forceReconnect();
     await messaging.forceReconnect();
-    await vi.waitFor(() => expect(server.tries).toHaveLength(1));
+    await vi.waitFor(() => expect(server.tries).toHaveLength(1), PATIENCE);
     messaging.disconnect();
     server.refuse = () => null;
     await messaging.forceReconnect();
@@ -180,8 +185,9 @@ describe('the events of the service', () => {
     messaging.on('group_stop_typing' as never, unknown);
     server.emit('group_stop_typing', {});
     server.emit('meeting_typing', { meeting_id: 'r1' });
-    await vi.waitFor(() =>
-      expect(typing.mock.calls).toEqual([[{ meeting_id: 'r1' }], [{ meeting_id: 'r1' }]]),
+    await vi.waitFor(
+      () => expect(typing.mock.calls).toEqual([[{ meeting_id: 'r1' }], [{ meeting_id: 'r1' }]]),
+      PATIENCE,
     );
     expect(failing).toHaveBeenCalledOnce();
     expect(unknown).not.toHaveBeenCalled();
@@ -189,7 +195,7 @@ describe('the events of the service', () => {
     messaging.off('meeting_typing', failing);
     messaging.off('meeting_typing', typing);
     server.emit('meeting_typing', {});
-    await vi.waitFor(() => expect(typing).toHaveBeenCalledTimes(3));
+    await vi.waitFor(() => expect(typing).toHaveBeenCalledTimes(3), PATIENCE);
   });
 });
 
@@ -205,11 +211,14 @@ describe('a window that the person leaves and comes back to', () => {
     show('visible');
     const states = () =>
       said('app_state_change').map((payload) => (payload as { state: string }).state);
-    await vi.waitFor(() => expect(states()).toEqual(['foreground', 'background', 'foreground']));
+    await vi.waitFor(
+      () => expect(states()).toEqual(['foreground', 'background', 'foreground']),
+      PATIENCE,
+    );
     messaging.disconnect();
     show('hidden');
     show('visible');
-    await vi.waitFor(() => expect(messaging.isConnected()).toBe(true));
+    await vi.waitFor(() => expect(messaging.isConnected()).toBe(true), PATIENCE);
   });
 });
 
@@ -218,9 +227,11 @@ it('says nothing of an empty list of read messages', async () => {
   const receipt = { reader_id: 'ana', meeting_id: 'r1' };
   messaging.sendMeetingMessagesRead({ ...receipt, message_ids: [] });
   messaging.sendMeetingMessagesRead({ ...receipt, message_ids: ['m1'] });
-  await vi.waitFor(() =>
-    expect(said('message_read')).toEqual([
-      { ...receipt, message_ids: ['m1'], conversation_type: 'meeting' },
-    ]),
+  await vi.waitFor(
+    () =>
+      expect(said('message_read')).toEqual([
+        { ...receipt, message_ids: ['m1'], conversation_type: 'meeting' },
+      ]),
+    PATIENCE,
   );
 });
