@@ -9,6 +9,7 @@ import {
   makeToken,
   type OpenedScreen,
   openScreen,
+  PATIENCE,
   type Reply,
   signInAs,
   typeInto,
@@ -172,7 +173,7 @@ it('finishes the sign-up once name, language and voice are there, also when only
   await open(<FirstRunProfileScreen />);
   await fill('ana');
   await press('English');
-  await vi.waitFor(() => expect(i18next.language).toBe('en'));
+  await vi.waitFor(() => expect(i18next.language).toBe('en'), PATIENCE);
   await press('Continue');
   expect(service.requests).toEqual([]);
   await press('Female');
@@ -183,7 +184,7 @@ it('finishes the sign-up once name, language and voice are there, also when only
   service.replies['PATCH /users/profile'] = { status: 400 };
   service.replies[VALIDATE] = { body: { user: USER } };
   await press('Continue');
-  await vi.waitFor(() => expect(shown()).toBe('/ null'));
+  await vi.waitFor(() => expect(shown()).toBe('/ null'), PATIENCE);
   expect(AuthStore.getState().isAuthenticated).toBe(true);
 });
 

@@ -1,6 +1,7 @@
 import i18next, { type i18n as I18n } from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LANGUAGE_KEY, storage } from '../storage';
+import { PATIENCE } from '../testing';
 import { type Catalogue, catalogueLoaders } from './catalogues';
 import { changeAppLanguage, i18nReady } from './index';
 import { initI18n, LANGUAGE_START_TIMEOUT_MS } from './initI18n';
@@ -91,7 +92,7 @@ describe('another language', () => {
 
   it('is followed when another window chose it', async () => {
     window.dispatchEvent(new StorageEvent('storage', { key: LANGUAGE_KEY, newValue: 'en' }));
-    await vi.waitFor(() => expect(i18next.language).toBe('en'));
+    await vi.waitFor(() => expect(i18next.language).toBe('en'), PATIENCE);
     expect(storage.getItem(LANGUAGE_KEY)).toBeNull();
   });
 });

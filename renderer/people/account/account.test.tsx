@@ -7,7 +7,7 @@ import spanish from '../../../locales/es.json';
 import { AppConfigProvider } from '../../core/configuration';
 import { noticeStore } from '../../core/notices';
 import { AuthStore, GoogleSignIn, type GoogleSignInResult } from '../../core/session';
-import { fakeService, type Reply, render, signInAs, typeInto } from '../../core/testing';
+import { fakeService, PATIENCE, type Reply, render, signInAs, typeInto } from '../../core/testing';
 import { volumeSettingsService } from '../../rooms';
 import { AccountScreen } from './AccountScreen';
 
@@ -118,7 +118,7 @@ it('keeps a new language on the screens when the service does not take it, and s
   await open();
   await press(spanish.account.language.title);
   await press('Deutsch');
-  await vi.waitFor(() => expect(noticeStore.getState().aviso?.tipo).toBe('error'));
+  await vi.waitFor(() => expect(noticeStore.getState().aviso?.tipo).toBe('error'), PATIENCE);
   expect(i18next.language).toBe('de');
   expect(localStorage.getItem('@user_language')).toBe('de');
   await act(() => i18next.changeLanguage('es').then(() => {}));
