@@ -14,6 +14,8 @@ export interface TavioOptions {
   apiOrigin: string;
   /** Survives the end; without one a folder is made that goes with the application. */
   userData?: string;
+  /** Another build than that of the checkout. */
+  program?: string;
   args?: string[];
   env?: Record<string, string>;
 }
@@ -48,7 +50,8 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
   const userData = options.userData ?? join(ownFolder ?? '', 'user');
   const port = await findFreePort();
   const certificate = join(root, '.local', 'service.pem');
-  const child = spawn(process.execPath, [join(root, 'build', 'main.js'), ...(options.args ?? [])], {
+  const program = options.program ?? join(root, 'build', 'main.js');
+  const child = spawn(process.execPath, [program, ...(options.args ?? [])], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,

@@ -244,17 +244,26 @@ export class MessagesDatabase {
     );
   }
 
-  async markConversationAsRead(id: string): Promise<void> {
+  /** All of it, or what was sent until then. */
+  async markConversationAsRead(id: string, until = Number.MAX_SAFE_INTEGER): Promise<void> {
     const db = accountDatabase();
     const failure = 'Error marking conversation as read';
     await attempt(failure, () =>
       db.run(
-        'UPDATE messages SET read = 1, delivered = 1 WHERE conversation_id = ? AND is_local = 0',
-        [id],
+        `UPDATE messages SET read = 1, delivered = 1
+        WHERE conversation_id = ? AND is_local = 0 AND sent_at <= ?`,
+        [id, until],
       ),
     );
     await attempt(failure, () =>
-      db.run('UPDATE conversations SET unread_count = 0 WHERE id = ?', [id]),
+      db.run(
+        `UPDATE conversations SET unread_count = (
+          SELECT COUNT(*) FROM messages
+          WHERE conversation_id = conversations.id AND is_local = 0 AND read = 0
+            AND deleted_at IS NULL
+        ) WHERE id = ?`,
+        [id],
+      ),
     );
   }
 

@@ -16,8 +16,12 @@ const DELETABLE_FOR_MS = 60 * 60_000;
 
 const database = MessagesDatabase.getInstance();
 
-/** Answers whether the message says the new text now. */
-export async function editMessage(id: string, text: string): Promise<boolean> {
+/** Answers whether the message says the new text now. Never rejects. */
+export function editMessage(id: string, text: string): Promise<boolean> {
+  return inTurn(id, () => edit(id, text)).catch(() => false);
+}
+
+async function edit(id: string, text: string): Promise<boolean> {
   const token = getAuthToken();
   if (!token) {
     logger.messaging.error('[MessageEditor] No se encontró token de autenticación');

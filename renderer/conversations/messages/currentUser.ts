@@ -1,13 +1,14 @@
-import { authService } from '../../core/session';
+import { AuthStore, authService } from '../../core/session';
 import { directConversationId } from './conversationIds';
 
-/** Who is signed in, as the stored record tells. Kept until `reset`: each message asks for it. */
+/** Who is signed in. Kept until `reset`: each message asks for it. */
 export class CurrentUserHelper {
   private currentUserId: string | null = null;
   private currentUsername: string | null = null;
 
   loadUserData(): { userId: string | null; username: string | null } {
-    const user = authService.getCurrentUser();
+    // The stored record is lost when the application is killed soon after the sign-in.
+    const user = authService.getCurrentUser() ?? AuthStore.getState().user;
     if (!user) return { userId: null, username: null };
     this.currentUserId = user.id || null;
     this.currentUsername = user.username || null;

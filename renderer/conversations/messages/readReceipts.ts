@@ -32,7 +32,8 @@ export async function markConversationAsRead(conversationId: string): Promise<vo
   // First it is noted for the service: a conversation that looks read here is not told of again.
   const newest = page.findLast((message) => message.is_local === 0);
   if (newest) await tellOfReading(conversationId, newest, myId);
-  await database.markConversationAsRead(conversationId);
+  // One that has come since is not among those that the service learns of.
+  await database.markConversationAsRead(conversationId, newest?.sent_at);
 }
 
 async function tellOfReading(

@@ -13,7 +13,8 @@ export function createSocketListeners(needs: HandlerNeeds): () => () => void {
   return refCountedSubscription(() => {
     logger.messaging.log('🔌 [MessagesStore] Registrando listeners...');
     const remove = addListeners<MessagingEvents>(messagingSocketService, listenersOf(needs));
-    if (messagingSocketService.isConnected()) void sayAgain();
+    // What the service says first, above all the waiting messages, nobody has heard then.
+    if (messagingSocketService.isConnected()) void messagingSocketService.forceReconnect();
     return () => {
       remove();
       logger.messaging.log('🔌 [MessagesStore] Listeners removidos');

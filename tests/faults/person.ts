@@ -1,0 +1,70 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { DesktopApi } from '../../bridge';
+import type { TestUser } from '../../service/testing';
+import { startTavio, type Tavio } from '../tavio';
+import { openLine } from './line';
+import type { Stores } from './pagesWithStores';
+
+type Inside = Window & { stores: Stores; desktopApi: DesktopApi };
+
+export type Person = Awaited<ReturnType<typeof createPerson>>;
+
+/** Somebody with a computer, a line to the service, and the application. */
+export async function createPerson(user: TestUser, serviceOrigin: string, program: string) {
+  const userData = mkdtempSync(join(tmpdir(), `tavio-${user.username}-`));
+  const line = await openLine(serviceOrigin);
+  let tavio: Tavio;
+
+  /** Runs a function in the main window. */
+  async function inWindow<Value, Argument>(
+    run: (inside: Inside, argument: Argument) => Value,
+    argument?: Argument,
+  ): Promise<Awaited<Value>> {
+    const page = await tavio.page();
+    const call = `(${run})(window, ${JSON.stringify(argument ?? null)})`;
+    return page.evaluate(call) as Promise<Awaited<Value>>;
+  }
+
+  async function start(): Promise<void> {
+    tavio = await startTavio({ apiOrigin: line.origin, userData, program });
+    await (await tavio.page()).waitForFunction(() => 'stores' in window);
+  }
+
+  /** Stops or continues everything that belongs to this application, the engine included. */
+  function signal(name: 'SIGSTOP' | 'SIGCONT'): void {
+    const found = execFileSync('pgrep', ['-f', userData], { encoding: 'utf8' });
+    const ids = [tavio.process.pid ?? 0, ...found.trim().split('\n').map(Number)];
+    for (const id of ids) process.kill(id, name);
+  }
+
+  await start();
+  await inWindow(async ({ stores }, { email, password }) => {
+    const isIn = await stores.session.AuthStore.getState().login(email, password);
+    if (!isIn) throw new Error('Not signed in');
+  }, user);
+
+  return {
+    id: user.id,
+    name: user.username,
+    line,
+    inWindow,
+    start,
+    fallAsleep: () => signal('SIGSTOP'),
+    wakeUp: () => signal('SIGCONT'),
+    async kill(): Promise<void> {
+      const ended = once(tavio.process, 'exit');
+      tavio.process.kill('SIGKILL');
+      await ended;
+      await tavio.quit();
+    },
+    async leave(): Promise<void> {
+      await tavio.quit();
+      line.close();
+      rmSync(userData, { recursive: true, force: true });
+    },
+  };
+}
