@@ -28,7 +28,7 @@ async function buildAlone(): Promise<void> {
   const last = readStamps();
   const work: Promise<unknown>[] = [];
   if (last.pages !== stamps.pages || !existsSync(join(root, 'dist', 'index.html'))) {
-    work.push(buildPages({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' }));
+    work.push(buildPagesAlone());
   }
   if (last.programs !== stamps.programs || !existsSync(join(root, 'build', 'main.js'))) {
     work.push(buildPrograms({ outFolder: join(root, 'build') }));
@@ -37,6 +37,14 @@ async function buildAlone(): Promise<void> {
   console.error('Building Tavio ...');
   await Promise.all(work);
   writeFileSync(stampFile, JSON.stringify(stamps));
+}
+
+async function buildPagesAlone(): Promise<void> {
+  const { NODE_ENV } = process.env;
+  await buildPages({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+  // It leaves "production" there, which whatever starts next would take for its own.
+  if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+  else process.env.NODE_ENV = NODE_ENV;
 }
 
 export interface ProgramsBuild {
