@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import type { Socket } from 'socket.io-client';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
@@ -200,6 +202,14 @@ describe('a broken connection', () => {
     await next(socket, 'connect');
     expect(socket.recovered).toBeFalsy();
     await plain.close();
+  });
+
+  it('holds up nobody who ends the service, though it never says anything', async () => {
+    const silent = connect(Number(new URL(service.origin).port), '127.0.0.1');
+    await once(silent, 'connect');
+    const ended = once(silent, 'close');
+    await service.restart();
+    await ended;
   });
 
   it('is announced to the calls socket before the service goes', async () => {

@@ -1,4 +1,5 @@
 import type { Server as HttpsServer } from 'node:https';
+import type { Duplex } from 'node:stream';
 import { type Namespace, Server, type Socket } from 'socket.io';
 import { isRecord } from '../http';
 import type { Tokens } from '../tokens';
@@ -50,6 +51,12 @@ export function createSockets({ server, tokens, recovery }: Needs) {
   const calls = io.of('/');
   const messaging = io.of('/messaging');
   let draining: DrainNotice | null = null;
+  /** Browsers open some ahead that never say anything, not even who they are. */
+  const lines = new Set<Duplex>();
+  server.on('connection', (line) => {
+    lines.add(line);
+    line.once('close', () => lines.delete(line));
+  });
 
   calls.use((_socket, next) => {
     next(draining ? Object.assign(new Error(draining.code), { data: draining }) : undefined);
@@ -92,8 +99,8 @@ export function createSockets({ server, tokens, recovery }: Needs) {
     /** Ends every connection, and the HTTPS server with them. */
     async close() {
       const closed = io.close();
-      // Browsers open connections ahead that never ask for anything.
-      server.closeAllConnections();
+      for (const line of lines) line.destroy();
+      server.on('connection', (line) => line.destroy());
       await closed;
     },
   };

@@ -13,4 +13,5 @@ export { linkPreviewService } from './linkPreviewService';
 export { logFailure } from './logFailure';
 export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
+export { inTurn } from './messageTurns';
 export { acknowledge } from './receiver';

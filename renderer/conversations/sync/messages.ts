@@ -3,7 +3,7 @@ import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { MessagesDatabase } from '../../store';
 import { languageDetection } from '../languages';
-import { readIncomingMessage } from '../messages';
+import { inTurn, readIncomingMessage } from '../messages';
 import { inBatches, marksFor } from './batches';
 import type { SyncMessage, SyncMessagePatch } from './syncAnswer';
 import type { SyncRun } from './syncRun';
@@ -72,7 +72,8 @@ async function localMessageFromSync(item: SyncMessage, run: SyncRun): Promise<vo
   }
   const language = await detectLanguage(row, run);
   run.checkAccount();
-  await database.insertMessage({ ...row, ...language });
+  // Stored at the same moment, the one from the socket would lose its translation and its marks.
+  await inTurn(row.id, () => database.insertMessage({ ...row, ...language }));
 }
 
 /** Null for a message without a conversation. */
