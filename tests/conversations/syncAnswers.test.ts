@@ -99,18 +99,21 @@ describe('everything', () => {
     const own = { is_local: 1, sender_id: 'ana' } as const;
     const translated = { translated_text: 'Hola', translated_to: 'es' };
     await messages.insertMessage(messageRow('a', { ...own, text: 'Hola', read: 1 }));
-    await messages.insertMessage(messageRow('b', { text: 'Helo', ...translated }));
+    await messages.insertMessage(messageRow('b', { text: 'Hello', ...translated }));
     await messages.insertMessage(messageRow('c', { text: 'Borrado' }));
+    await messages.insertMessage(messageRow('d', { text: 'Helo', ...translated }));
     await sync('everything', {
       messages: [
         message('a', { ...mine, delivered_at: 1 }),
         message('b', { text: 'Hello' }),
         message('c', { is_deleted: true, deleted_for_everyone: true }),
+        message('d', { text: 'Good night' }),
       ],
     });
     expect(await row('a')).toMatchObject({ delivered: 1, read: 0 });
     expect(await row('b')).toMatchObject({ text: 'Hello', ...translated });
     expect(await row('c')).toBeNull();
+    expect(await row('d')).toMatchObject({ text: 'Good night', translated_text: null });
   });
 
   it('sets the marks of more messages than one statement takes', async () => {

@@ -62,7 +62,7 @@ it('changes a text only when the service took the correction', async () => {
   service.replies['PATCH /messages/m1'] = {};
   expect(await messagesService.editMessage('m1', 'Hola')).toBe(true);
   expect(vi.mocked(database.updateMessage).mock.calls).toEqual([
-    ['m1', { text: 'Hola', edited_at: Date.now() }],
+    ['m1', expect.objectContaining({ text: 'Hola', translated_text: null, edited_at: Date.now() })],
     ['m1', { link_preview: null }],
   ]);
 });

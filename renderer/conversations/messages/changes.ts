@@ -5,11 +5,13 @@ import { logger } from '../../core/log';
 import { timedFetch } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import type { MessagingEvents } from '../../core/sockets';
-import { MessagesDatabase } from '../../store';
+import { MessagesDatabase, watchAccount } from '../../store';
+import { correctedText } from './correctedText';
 import { currentUserHelper } from './currentUser';
 import { readEditedLinkPreview } from './linkPreview';
 import { linkPreviewService } from './linkPreviewService';
 import { inTurn } from './messageTurns';
+import { readLanguage } from './receiver';
 import { tellForSure } from './unconfirmed';
 
 const DELETABLE_FOR_MS = 60 * 60_000;
@@ -39,7 +41,7 @@ async function edit(id: string, text: string): Promise<boolean> {
       logger.messaging.error('[MessageEditor] Error editando mensaje:', refusal);
       return false;
     }
-    await database.updateMessage(id, { text, edited_at: Date.now() });
+    await database.updateMessage(id, { ...correctedText(text), edited_at: Date.now() });
     await renewLinkPreview(id, text);
     return true;
   } catch (error) {
@@ -66,13 +68,22 @@ export function handleMessageEdited(
   return inTurn(id, async () => {
     const { new_text: text, edited_at } = edit;
     const changes = {
-      ...(typeof text === 'string' && { text }),
+      ...(typeof text === 'string' && (await readCorrection(id, text))),
       edited_at: typeof edited_at === 'number' ? edited_at : Date.now(),
       ...('link_preview' in edit && { link_preview: readEditedLinkPreview(edit.link_preview) }),
     };
     await database.updateMessage(id, changes);
     return changes;
   });
+}
+
+/** In the person's own language again, when they wish it. */
+async function readCorrection(id: string, text: string): Promise<Partial<MessageRow>> {
+  const isSameAccount = watchAccount();
+  const stored = await database.getMessage(id);
+  const language = stored && (await readLanguage({ ...stored, text }));
+  if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
+  return { ...correctedText(text), ...language };
 }
 
 export async function deleteMessageForMe(id: string): Promise<void> {

@@ -1,4 +1,5 @@
 export { directConversationId } from './conversationIds';
+export { correctedText } from './correctedText';
 export { currentUserHelper } from './currentUser';
 export { getGroupConversations } from './groupConversations';
 export {

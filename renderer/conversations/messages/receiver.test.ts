@@ -97,17 +97,19 @@ describe('while a text is being translated', () => {
   });
   const asked = () => vi.waitFor(() => expect(translationService.translateText).toBeCalled());
 
-  it('a correction waits for it', async () => {
+  it('a correction waits for it, and is translated in its turn', async () => {
     const receipt = messagesService.receiveMessage(message);
     await asked();
     const link_preview = { url: 'https://a.org', title: { html: '<b>' } };
     const edit = { new_text: 'Good evening', edited_at: 2000, link_preview };
     const correction = messagesService.handleMessageEdited('m1', edit);
+    vi.mocked(translationService.translateText).mockResolvedValue('Buenas tardes');
     answer('Buenos días');
     await receipt;
     const changes = await correction;
-    expect(changes).toEqual({
+    expect(changes).toMatchObject({
       text: 'Good evening',
+      translated_text: 'Buenas tardes',
       edited_at: 2000,
       link_preview: '{"url":"https://a.org"}',
     });

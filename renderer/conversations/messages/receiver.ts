@@ -78,7 +78,7 @@ async function completeStored(
 }
 
 /** Never rejects: a message in an unknown language is better than none. */
-async function readLanguage(row: MessageRow): Promise<Partial<MessageRow>> {
+export async function readLanguage(row: MessageRow): Promise<Partial<MessageRow>> {
   const { text, sender_id: senderId } = row;
   const isReadable = row.message_type === 'text' && text.length >= MIN_DETECTED_LENGTH;
   if (row.is_local || !isReadable) return {};

@@ -1,6 +1,6 @@
 import { logger } from '../../core/log';
 import { MessagesDatabase } from '../../store';
-import { messagesService } from '../messages';
+import { correctedText, messagesService } from '../messages';
 import { changeMessage, changeMessages, withoutMessage } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
@@ -25,7 +25,7 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
         if (!isEdited) return false;
         const stored = await messagesService.getMessage(id);
         const changes = {
-          text,
+          ...correctedText(text),
           edited_at: stored?.edited_at ?? Date.now(),
           ...(stored && { link_preview: stored.link_preview }),
         };

@@ -3,7 +3,7 @@ import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { MessagesDatabase } from '../../store';
 import { languageDetection } from '../languages';
-import { inTurn, readIncomingMessage } from '../messages';
+import { correctedText, inTurn, readIncomingMessage } from '../messages';
 import { inBatches, marksFor } from './batches';
 import type { SyncMessage, SyncMessagePatch } from './syncAnswer';
 import type { SyncRun } from './syncRun';
@@ -135,17 +135,22 @@ async function changeMessage(
   run: SyncRun,
 ): Promise<void> {
   const { text, ...others } = changes;
-  const isOutdated = text !== undefined && (await wasCorrectedSince(run.answeredAt, id));
-  const news = isOutdated ? others : changes;
+  const correction = text === undefined ? {} : await readCorrection(id, text, run);
+  const news = { ...others, ...correction };
   if (Object.keys(news).length === 0) return;
   run.checkAccount();
   await database.updateMessage(id, news);
 }
 
-/** The socket may have brought a correction while the answer was on its way, or being stored. */
-async function wasCorrectedSince(time: number, id: string): Promise<boolean> {
+/** The socket may have brought a later one while the answer was on its way, or being stored. */
+async function readCorrection(
+  id: string,
+  text: string,
+  run: SyncRun,
+): Promise<Partial<MessageRow>> {
   const row = await database.getMessage(id);
-  return (row?.edited_at ?? 0) > time;
+  if (!row || row.text === text || (row.edited_at ?? 0) > run.answeredAt) return {};
+  return { ...correctedText(text), ...(await detectLanguage({ ...row, text }, run)) };
 }
 
 async function findStored(items: SyncMessage[], run: SyncRun): Promise<Map<string, StoredMessage>> {
