@@ -26,13 +26,13 @@ it.each([
   expect(act).toHaveBeenCalledTimes(times);
 });
 
-it('fetches what was missed once a running synchronisation, which may be older, has ended', async () => {
+it('fetches what was missed after a running synchronisation, and redraws the list only for news', async () => {
   vi.useFakeTimers();
   const heard = new Map<string, () => void>();
   vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
     heard.set(event, listener as () => void);
   });
-  vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
+  const load = vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
   const sync = vi.spyOn(syncService, 'sync').mockResolvedValue(true);
   const running = { ...syncService.getState(), isSyncing: true };
   const state = vi.spyOn(syncService, 'getState').mockReturnValue(running);
@@ -49,5 +49,12 @@ it('fetches what was missed once a running synchronisation, which may be older, 
   state.mockReturnValue({ ...running, isSyncing: false });
   await vi.advanceTimersByTimeAsync(5000);
   expect(sync).toHaveBeenCalledOnce();
+  expect(load).not.toHaveBeenCalled();
+
+  state.mockReturnValue({ ...running, isSyncing: false, hasBroughtNews: true });
+  heard.get('disconnect')?.();
+  heard.get('connect')?.();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(load).toHaveBeenCalledOnce();
   await window.unmount();
 });

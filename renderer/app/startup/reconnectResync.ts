@@ -69,9 +69,7 @@ export function createDropTracker(act: () => void) {
 async function resync(): Promise<boolean> {
   try {
     if (await syncService.sync(...FIRST_SYNC)) {
-      const { currentConversation, loadMessages, loadConversations } = useMessagesStore.getState();
-      if (currentConversation) void loadMessages(currentConversation.id, false);
-      await loadConversations();
+      if (isOutdated()) await showNews();
       clearFirstLoadFailed();
       return true;
     }
@@ -80,4 +78,16 @@ async function resync(): Promise<boolean> {
   }
   markFirstLoadFailed();
   return false;
+}
+
+/** Building a long list anew costs a frame or two, which nobody should see for nothing. */
+function isOutdated(): boolean {
+  const { laPrimeraCargaFallo, error } = useMessagesStore.getState();
+  return syncService.getState().hasBroughtNews || laPrimeraCargaFallo || error !== null;
+}
+
+async function showNews(): Promise<void> {
+  const { currentConversation, loadMessages, loadConversations } = useMessagesStore.getState();
+  if (currentConversation) void loadMessages(currentConversation.id, false);
+  await loadConversations();
 }

@@ -136,3 +136,11 @@ export function messageChangesOf(changes: SyncResponse['messages']) {
     deleted: listOf<string>(changes.deleted),
   };
 }
+
+/** Whether an answer of changes tells of any. */
+export function bringsNews(answer: SyncResponse): boolean {
+  const { conversations, groups, group_members, messages, meetings } = answer;
+  return [conversations, groups, group_members, messages, meetings]
+    .flatMap((changes) => (Array.isArray(changes) ? [changes] : Object.values(changes ?? {})))
+    .some((items) => Array.isArray(items) && items.length > 0);
+}

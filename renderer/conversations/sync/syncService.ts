@@ -11,7 +11,7 @@ import {
   type SyncOptions,
 } from './callSyncEndpoint';
 import { applySyncMeetingList } from './meetings';
-import { listOf, type SyncMeeting, type SyncResponse } from './syncAnswer';
+import { bringsNews, listOf, type SyncMeeting, type SyncResponse } from './syncAnswer';
 import { syncKeyNames } from './syncKeyNames';
 import { createSyncRun, reportHomelessMessages, type SyncRun } from './syncRun';
 
@@ -27,6 +27,8 @@ export interface SyncState {
   syncProgress: number;
   /** Why the last run failed. */
   syncError: string | null;
+  /** Whether the last answer held anything, so that what is shown may be outdated. */
+  hasBroughtNews: boolean;
 }
 
 type ProgressListener = (percent: number, text: string) => void;
@@ -43,6 +45,7 @@ export class SyncService {
     isSyncing: false,
     syncProgress: 0,
     syncError: null,
+    hasBroughtNews: false,
   };
   private duenoDelTestigo: string | null = null;
   private run: SyncRun | null = null;
@@ -115,7 +118,12 @@ export class SyncService {
     }
     const run = createSyncRun(userId, (one) => this.run === one);
     this.run = run;
-    Object.assign(this.state, { isSyncing: true, syncProgress: 0, syncError: null });
+    Object.assign(this.state, {
+      isSyncing: true,
+      syncProgress: 0,
+      syncError: null,
+      hasBroughtNews: false,
+    });
     try {
       await work(run);
       return true;
@@ -222,6 +230,7 @@ export class SyncService {
     const answer = await callSyncEndpoint(...request);
     run.checkAccount();
     run.answeredAt = answer.server_time ?? Date.now();
+    this.state.hasBroughtNews ||= bringsNews(answer);
     return answer;
   }
 
