@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import type { MessageRow, MessageType, StatementResult } from '../../bridge';
+import type { MessageRow, MessageType } from '../../bridge';
 import { logger } from '../core/log';
 import { accountDatabase } from './accountDatabase';
 import { createDatabaseRequests } from './databaseRequests';
@@ -31,30 +31,20 @@ export async function updateConversationFromMessage(
   const isOwn = message.is_local === 1;
   const unread = message.is_local === 0 && message.read === 0 ? 1 : 0;
   const preview = conversationPreviewText(message);
-
-  const failure = 'Error actualizando la conversación';
-  const updated = await attempt(failure, () =>
+  const otherUserId = isOwn ? message.receiver_id : message.sender_id;
+  const username = (!isOwn && sender_username) || i18next.t('common.unknownUser');
+  // One statement: the first messages of a conversation may come together, and all of them count.
+  await attempt('Error actualizando la conversación', () =>
     db.run(
-      `UPDATE conversations
-      SET last_message = ?, last_message_time = ?, unread_count = COALESCE(unread_count, 0) + ?
-      WHERE id = ?`,
-      [preview, sent_at, unread, conversation_id],
+      `INSERT OR REPLACE INTO conversations
+        (id, user_id, username, last_message, last_message_time, unread_count, is_group)
+      VALUES (?, ?, ?, ?, ?, ?, 0)
+      ON CONFLICT (id) DO UPDATE SET
+        last_message = excluded.last_message,
+        last_message_time = excluded.last_message_time,
+        unread_count = COALESCE(unread_count, 0) + excluded.unread_count`,
+      [conversation_id, otherUserId, username, preview, sent_at, unread],
     ),
-  );
-  if (!updated.success || (updated.data as StatementResult).changes > 0) return;
-  await attempt(failure, () =>
-    db.upsertConversation({
-      id: conversation_id,
-      user_id: isOwn ? message.receiver_id : message.sender_id,
-      username: (!isOwn && sender_username) || i18next.t('common.unknownUser'),
-      last_message: preview,
-      last_message_time: sent_at,
-      unread_count: unread,
-      is_group: 0,
-      display_name: null,
-      avatar_url: null,
-      preferred_language: null,
-    }),
   );
 }
 

@@ -353,6 +353,19 @@ export class MessagesDatabase {
     logger.messaging.log('[MessagesDB] Borrado comprobado:', id);
   }
 
+  /** Those that got no message since they were deleted here. Older ones are not stored any more. */
+  async getDeletedConversationIds(): Promise<Set<string>> {
+    const rows = await select<{ id: string }>(
+      'Error getting deleted conversations',
+      `SELECT conversation_id AS id FROM deleted_conversations
+      WHERE NOT EXISTS (
+        SELECT 1 FROM messages WHERE conversation_id = deleted_conversations.conversation_id
+      )`,
+      [],
+    ).catch(() => []);
+    return new Set(rows.map(({ id }) => id));
+  }
+
   /** Previews that an earlier version or another language of the screens left behind. Never fails. */
   async recalculateConversationPreviews(): Promise<void> {
     const db = accountDatabase();

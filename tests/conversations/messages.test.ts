@@ -228,6 +228,13 @@ it('shares a group’s messages, and counts who has read them', async () => {
   beas.emit('send_message', textMessage({ group_id: group.id }, 'Buenas'));
   await until(() => expect(shown().map(({ text }) => text)).toEqual(['Hola a todos', 'Buenas']));
   await until(() => expect(listed(group.id)).toMatchObject({ last_message: 'beatriz: Buenas' }));
+
+  // A deleted chat stays away until somebody writes again.
+  await state().deleteConversation(group.id);
+  await state().loadConversations();
+  expect(listed(group.id)).toBeUndefined();
+  beas.emit('send_message', textMessage({ group_id: group.id }, '¿Hola?'));
+  await until(() => expect(listed(group.id)).toMatchObject({ last_message: 'beatriz: ¿Hola?' }));
   carls.disconnect();
 });
 

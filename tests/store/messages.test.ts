@@ -58,6 +58,11 @@ describe('a new message', () => {
     expect(await messages.countUnreadMessages('ana_bea')).toBe(3);
   });
 
+  it('counts as unread also when it comes together with others that begin the conversation', async () => {
+    await Promise.all(['m1', 'm2', 'm3'].map((id) => receive(id)));
+    expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 3 });
+  });
+
   it('names a person who never wrote by the text for unknown ones', async () => {
     await send('m1');
     expect(await messages.getConversation('ana_bea')).toMatchObject({

@@ -67,9 +67,10 @@ export function handleMessageEdited(
 ): Promise<Partial<MessageRow>> {
   return inTurn(id, async () => {
     const { new_text: text, edited_at } = edit;
+    const editedAt = typeof edited_at === 'number' ? edited_at : Date.now();
     const changes = {
-      ...(typeof text === 'string' && (await readCorrection(id, text))),
-      edited_at: typeof edited_at === 'number' ? edited_at : Date.now(),
+      ...(typeof text === 'string' && (await readCorrection(id, text, editedAt))),
+      edited_at: editedAt,
       ...('link_preview' in edit && { link_preview: readEditedLinkPreview(edit.link_preview) }),
     };
     await database.updateMessage(id, changes);
@@ -78,12 +79,22 @@ export function handleMessageEdited(
 }
 
 /** In the person's own language again, when they wish it. */
-async function readCorrection(id: string, text: string): Promise<Partial<MessageRow>> {
+async function readCorrection(
+  id: string,
+  text: string,
+  editedAt: number,
+): Promise<Partial<MessageRow>> {
   const isSameAccount = watchAccount();
   const stored = await database.getMessage(id);
   const language = stored && (await readLanguage({ ...stored, text }));
   if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
-  return { ...correctedText(text), ...language };
+  // By the service's clock, the translation may seem older than the correction.
+  const translation_timestamp = Math.max(Date.now(), editedAt);
+  return {
+    ...correctedText(text),
+    ...language,
+    ...(language?.translated_text && { translation_timestamp }),
+  };
 }
 
 export async function deleteMessageForMe(id: string): Promise<void> {

@@ -5,10 +5,16 @@ import { resolveAvatarUrl } from '../../core/net';
 import { conversationPreviewText, GroupsDB, MessagesDatabase } from '../../store';
 import type { ConversationSummary } from '../messagesStore';
 
-/** The conversation list's entry of every group that this computer knows. */
+/**
+ * The conversation list's entry of every group that this computer knows. A chat that was deleted here
+ * comes back with the next message.
+ */
 export async function getGroupConversations(myId: string): Promise<ConversationSummary[]> {
-  const groups = await GroupsDB.getInstance().getUserGroups(myId);
-  return Promise.all(groups.map(toSummary));
+  const [groups, deleted] = await Promise.all([
+    GroupsDB.getInstance().getUserGroups(myId),
+    MessagesDatabase.getInstance().getDeletedConversationIds(),
+  ]);
+  return Promise.all(groups.filter(({ id }) => !deleted.has(id)).map(toSummary));
 }
 
 async function toSummary(group: GroupRow): Promise<ConversationSummary> {

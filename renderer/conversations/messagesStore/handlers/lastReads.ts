@@ -24,7 +24,7 @@ export async function lastReadSync(needs: HandlerNeeds, payload: unknown): Promi
       logger.messaging.error('❌ [MessagesStore] Error procesando last_read_sync para', key, error);
     }
   }
-  void needs.get().loadConversations();
+  if (entries.length > 0) void needs.get().loadConversations();
 }
 
 async function applyReads(
