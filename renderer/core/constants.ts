@@ -33,7 +33,7 @@ export const API_FILES_UPLOAD = '/files/upload';
 export const API_FILES_DOWNLOAD = '/files/download';
 export const RUTA_DE_RECUPERAR_CONTRASENA = '/auth/recover-password';
 export const RUTA_DE_REENVIAR_VERIFICACION = '/auth/resend-verification';
-export const UPLOAD_TIMEOUT_MS = 5 * 60_000;
+export const UPLOAD_TIMEOUT_MS = 60_000;
 export const SYNC_TIMEOUT_MS = 60_000;
 
 export const API_HTTP_SOCKET = API_HTTP;
