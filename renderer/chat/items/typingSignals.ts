@@ -3,13 +3,20 @@ import { asRecord } from '../../core/net';
 import { AuthStore } from '../../core/session';
 import { addListeners, messagingSocketService } from '../../core/sockets';
 import { activeTypers, parseTyper, type Typer, updateTypers } from '../helpers';
+import type { AuthorNames } from './conversationItem';
 
 const START_EVERY_MS = 2500;
 const STOP_AFTER_MS = 3000;
 const PRUNE_EVERY_MS = 1500;
+const NOBODY: string[] = [];
 
 /** Who else is writing in a conversation with this person or group. */
-export function useTypingNames(isGroup: boolean, target: string, myId: string): string[] {
+export function useTypingNames(
+  isGroup: boolean,
+  target: string,
+  myId: string,
+  names: AuthorNames,
+): string[] {
   const [typers, setTypers] = useState<Typer[]>([]);
 
   useEffect(() => {
@@ -19,12 +26,20 @@ export function useTypingNames(isGroup: boolean, target: string, myId: string): 
       const sign = parse(payload, target, now);
       if (sign) setTypers((before) => updateTypers(before, sign, isTyping, now));
     };
+    const hearMessage = (message: unknown) => {
+      const { sender_id } = asRecord(message);
+      setTypers((before) => withoutTyper(before, sender_id));
+    };
     // Of a group's members, the service only tells that they write.
     const stopListening = isGroup
-      ? addListeners(messagingSocketService, { member_typing: hear(true) })
+      ? addListeners(messagingSocketService, {
+          member_typing: hear(true),
+          group_message: hearMessage,
+        })
       : addListeners(messagingSocketService, {
           user_typing: hear(true),
           user_stop_typing: hear(false),
+          new_message: hearMessage,
         });
     return () => {
       stopListening();
@@ -40,14 +55,17 @@ export function useTypingNames(isGroup: boolean, target: string, myId: string): 
     return () => clearInterval(timer);
   }, [isAnybodyTyping, myId]);
 
-  return useMemo(
-    () => activeTypers(typers, Date.now(), myId).map(({ nombre }) => nombre),
-    [typers, myId],
-  );
+  return useMemo(() => {
+    // The same list each time: names change with every new message.
+    if (typers.length === 0) return NOBODY;
+    return activeTypers(typers, Date.now(), myId).map(
+      ({ id, nombre }) => names(id)?.trim() || nombre,
+    );
+  }, [typers, myId, names]);
 }
 
-/** To be called whenever the person types: the others are told, and also when it ends. */
-export function useTypingSignals(isGroup: boolean, target: string, myId: string): () => void {
+/** To be told whenever the person types or sends what they typed: the others learn of it. */
+export function useTypingSignals(isGroup: boolean, target: string, myId: string): TypingSignals {
   const signals = useMemo(() => {
     const group = { group_id: target, user_id: myId };
     return createTypingSignals(
@@ -68,7 +86,7 @@ export function useTypingSignals(isGroup: boolean, target: string, myId: string)
   }, [isGroup, target, myId]);
 
   useEffect(() => signals.end, [signals]);
-  return signals.typed;
+  return signals;
 }
 
 export function parseDirectTyping(payload: unknown, peerId: string, now: number): Typer | null {
@@ -80,7 +98,19 @@ export function parseGroupTyping(payload: unknown, groupId: string, now: number)
   return asRecord(payload).group_id === groupId ? parseTyper(payload, now) : null;
 }
 
-function createTypingSignals(send: { start(): void; stop(): void }) {
+interface TypingSignals {
+  typed(): void;
+  end(): void;
+}
+
+/** Whoever has sent their message is not writing it any more. */
+function withoutTyper(typers: Typer[], id: unknown): Typer[] {
+  return typers.some((typer) => typer.id === id)
+    ? typers.filter((typer) => typer.id !== id)
+    : typers;
+}
+
+function createTypingSignals(send: { start(): void; stop(): void }): TypingSignals {
   let startedAt = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -111,13 +111,18 @@ it('translates a message once and keeps the translation', async () => {
   expect(await adapter.translate(message, 'eu')).toEqual({ ok: false, reason: 'parNoSoportado' });
 });
 
-it('names who is typing in this conversation, until they stop or fall silent', async () => {
+it('names who is typing in this conversation, until they stop, send or fall silent', async () => {
   await open();
   await hear('user_typing', { user_id: 'luis', username: 'Luis' });
   expect(adapter.typingNames).toEqual([]);
   await hear('user_typing', { user_id: 'ana', username: 'Ana' });
   expect(adapter.typingNames).toEqual(['Ana']);
   await hear('user_stop_typing', { user_id: 'ana' });
+  expect(adapter.typingNames).toEqual([]);
+  await hear('user_typing', { user_id: 'ana', username: 'ana' });
+  await set({ conversations: [{ id: 'ana_me', user_id: 'ana', display_name: 'Ana Gil' }] });
+  expect(adapter.typingNames).toEqual(['Ana Gil']);
+  await hear('new_message', { id: 'm1', sender_id: 'ana' });
   expect(adapter.typingNames).toEqual([]);
   await page?.unmount();
 
@@ -148,4 +153,10 @@ it('tells the other person every 2.5 seconds of typing, and once of its end', as
   expect(stop).toHaveBeenCalledTimes(2);
   vi.advanceTimersByTime(10_000);
   expect(stop).toHaveBeenCalledTimes(2);
+
+  await set({ sendMessage: async () => null });
+  await open();
+  adapter.onTyping();
+  await adapter.send('Hola', { replyToId: null, linkPreview: null });
+  expect(stop).toHaveBeenCalledTimes(3);
 });

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
 import { useMessagesStore } from '../../conversations';
 import type { ChatAdapter, ChatCapabilities, ChatItem, ConversationItem } from '../types';
+import type { AuthorNames } from './conversationItem';
 import { createItemList } from './itemList';
 import { canDeleteMessageForEveryone, canEditMessage } from './timeRules';
 import { translateTextMessage } from './translateTextMessage';
@@ -36,10 +37,13 @@ export function useChatAdapter(
   target?: string,
 ): ConversationAdapter {
   const receiver = target || conversationId;
-  const { items, getById } = useItems();
-  const typingNames = useTypingNames(isGroup, receiver, myId);
-  const onTyping = useTypingSignals(isGroup, receiver, myId);
-  const actions = useMemo(() => createActions(isGroup, receiver), [isGroup, receiver]);
+  const { items, getById, names } = useItems();
+  const typingNames = useTypingNames(isGroup, receiver, myId, names);
+  const { typed: onTyping, end: endTyping } = useTypingSignals(isGroup, receiver, myId);
+  const actions = useMemo(
+    () => createActions(isGroup, receiver, endTyping),
+    [isGroup, receiver, endTyping],
+  );
 
   return useMemo(
     () => ({
@@ -61,18 +65,16 @@ function useItems() {
   const conversations = useMessagesStore((state) => state.conversations);
   const [list] = useState(createItemList);
 
-  const names = useMemo(() => {
+  const names = useMemo((): AuthorNames => {
     const people = conversations.filter(({ is_group, is_meeting }) => !is_group && !is_meeting);
-    return new Map(people.map(({ user_id, display_name }) => [user_id, display_name ?? undefined]));
+    const known = new Map(people.map(({ user_id, display_name }) => [user_id, display_name]));
+    return (userId) => known.get(userId) ?? undefined;
   }, [conversations]);
-  const items = useMemo(
-    () => list.update(messages, (userId) => names.get(userId)),
-    [list, messages, names],
-  );
-  return { items, getById: list.getById };
+  const items = useMemo(() => list.update(messages, names), [list, messages, names]);
+  return { items, getById: list.getById, names };
 }
 
-function createActions(isGroup: boolean, receiver: string) {
+function createActions(isGroup: boolean, receiver: string, endTyping: () => void) {
   const store = () => useMessagesStore.getState();
   const rowOf = (item: ChatItem) => item.raw as MessageRow;
 
@@ -81,6 +83,7 @@ function createActions(isGroup: boolean, receiver: string) {
     canDelete: () => true,
 
     async send(text, { replyToId, linkPreview }) {
+      endTyping();
       const { sendGroupMessage, sendMessage } = store();
       const send = isGroup ? sendGroupMessage : sendMessage;
       return { ok: (await send(receiver, text, replyToId, linkPreview)) !== null };

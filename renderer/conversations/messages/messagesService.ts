@@ -105,10 +105,12 @@ async function init(): Promise<void> {
 async function getConversations(): Promise<StoredConversation[]> {
   const rows = await database.getConversations();
   const contacts = await contactsService.getContacts().catch(() => []);
-  const usernames = new Map(contacts.map(({ odooId, username }) => [odooId, username]));
+  const known = new Map(contacts.map((contact) => [contact.odooId, contact]));
   return Promise.all(
-    rows.map(async (row) => {
-      const username = usernames.get(row.user_id);
+    rows.map(async (stored) => {
+      const { username, displayName } = known.get(stored.user_id) ?? {};
+      // The first message of a conversation brings only the name of an account.
+      const row = { ...stored, display_name: stored.display_name || displayName };
       if (!username || username === row.username) return row;
       // The next list tries again what could not be stored.
       await database.updateConversationUsername(row.id, username).catch(() => {});
