@@ -9,11 +9,12 @@ import { MessagesDatabase } from '../../store';
 export async function refreshConversationUsername(
   conversationId: string,
   userId: string,
+  knownAs?: string | null,
 ): Promise<void> {
   try {
     const contacts = await contactsService.getContacts();
     const username = contacts.find(({ odooId }) => odooId === userId)?.username;
-    if (!username) return;
+    if (!username || username === knownAs) return;
     logger.messaging.log('Actualizando username para conversación', conversationId, username);
     await MessagesDatabase.getInstance().updateConversationUsername(conversationId, username);
   } catch (error) {

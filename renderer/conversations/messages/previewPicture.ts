@@ -1,5 +1,6 @@
 import type { LinkPreview } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
+import { base64ToBytes, withinTime } from '../../core/helpers';
 import { fileService } from '../files';
 import type { SentLinkPreview } from './linkPreview';
 
@@ -21,12 +22,7 @@ export async function toWirePreview(
   if (!preview) return undefined;
   const { image, thumbnail_file_id: _former, ...sent } = preview as LinkPreview & SentLinkPreview;
   if (!image) return sent;
-  let timer: Parameters<typeof clearTimeout>[0];
-  const timeUp = new Promise<undefined>((resolve) => {
-    timer = setTimeout(resolve, waitMs);
-  });
-  const fileId = await Promise.race([uploadPicture(image).catch(() => undefined), timeUp]);
-  clearTimeout(timer);
+  const fileId = await withinTime(uploadPicture(image), waitMs).catch(() => undefined);
   return fileId ? { ...sent, thumbnail_file_id: fileId } : sent;
 }
 
@@ -35,9 +31,8 @@ export function makePreviewImageUploader(receiverId: string, groupId?: string): 
   return async (address) => {
     const picture = await desktopApi.descargarImagenDeVistaPrevia(address);
     if (!picture.success || !picture.base64) return undefined;
-    const bytes = Uint8Array.from(atob(picture.base64), (character) => character.charCodeAt(0));
     const type = picture.mimeType || 'image/jpeg';
-    const file = new Blob([bytes], { type });
+    const file = new Blob([base64ToBytes(picture.base64)], { type });
     const picked = { uri: '', name: 'preview.jpg', size: file.size, type, file };
     const upload = await fileService.uploadFile(picked, 'image', receiverId, undefined, groupId);
     return upload.success ? upload.file_id : undefined;

@@ -10,6 +10,7 @@ import {
   translationService,
 } from '../languages';
 import { currentUserHelper } from './currentUser';
+import { createQueue } from './fewAtOnce';
 import { type IncomingChatMessage, toMessageRow } from './incomingMessage';
 import { inTurn } from './messageTurns';
 import { refreshConversationUsername } from './peerName';
@@ -20,11 +21,17 @@ const MIN_DETECTION_CONFIDENCE = 0.3;
 const database = MessagesDatabase.getInstance();
 
 /**
+ * A connection that comes back may bring thousands at the same moment. All at once, they would keep
+ * the window from answering; one by one, a slow translation would hold up all others.
+ */
+const takePlace = createQueue(8);
+
+/**
  * Stores a message, in the person's own language when they wish it, and then says that it is here.
  * Answers whether there is anything to show.
  */
 export function receiveMessage(message: IncomingChatMessage): Promise<boolean> {
-  return inTurn(message.id, () => receive(message));
+  return inTurn(message.id, () => takePlace(() => receive(message)));
 }
 
 async function receive(message: IncomingChatMessage): Promise<boolean> {
@@ -42,7 +49,7 @@ async function receive(message: IncomingChatMessage): Promise<boolean> {
     await database.insertMessage({ ...row, ...language });
     if (!row.group_id) {
       const otherUserId = row.is_local ? row.receiver_id : row.sender_id;
-      void refreshConversationUsername(row.conversation_id, otherUserId);
+      void refreshConversationUsername(row.conversation_id, otherUserId, row.sender_username);
     }
   }
   // It may also have been deleted before it came, or carry the id of somebody else's message.
