@@ -172,6 +172,12 @@ describe('writing', () => {
     expect([field().value, banner()]).toEqual(['', undefined]);
   });
 
+  it('names also who answers themself', async () => {
+    await open([item('mine', { isMine: true, author: { id: 'me', name: '', isGuest: false } })]);
+    await choose('mine', 'Responder');
+    expect(banner()).toBe('Respondiendo a Tútexto mine');
+  });
+
   it('corrects a message without losing what was begun', async () => {
     await open([item('m1', { isMine: true }), item('m2')]);
     await write('a medias');

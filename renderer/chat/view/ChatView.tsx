@@ -93,7 +93,7 @@ function Writer(props: WriterProps) {
           icon: <Reply size={14} />,
           title: (
             <>
-              {t('chat.replyingTo')} <bdi>{replyTo.author.name}</bdi>
+              {t('chat.replyingTo')} <bdi>{replyTo.author.name || t('chat.you')}</bdi>
             </>
           ),
           text: quoteLine(quoteEssentials(replyTo), t),
