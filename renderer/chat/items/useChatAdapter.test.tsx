@@ -154,9 +154,12 @@ it('tells the other person every 2.5 seconds of typing, and once of its end', as
   vi.advanceTimersByTime(10_000);
   expect(stop).toHaveBeenCalledTimes(2);
 
-  await set({ sendMessage: async () => null });
+  await set({ sendMessage: async () => null, editMessage: async () => true });
   await open();
   adapter.onTyping();
   await adapter.send('Hola', { replyToId: null, linkPreview: null });
   expect(stop).toHaveBeenCalledTimes(3);
+  adapter.onTyping();
+  await adapter.edit('m1', 'Hola');
+  expect(stop).toHaveBeenCalledTimes(4);
 });

@@ -89,7 +89,10 @@ function createActions(isGroup: boolean, receiver: string, endTyping: () => void
       return { ok: (await send(receiver, text, replyToId, linkPreview)) !== null };
     },
 
-    edit: async (id, text) => ({ ok: await store().editMessage(id, text) }),
+    async edit(id, text) {
+      endTyping();
+      return { ok: await store().editMessage(id, text) };
+    },
 
     async remove(id) {
       const { messages, deleteMessageForEveryone, deleteMessageForMe } = store();
