@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { desktopApi, hasDesktop } from '../../core/desktop';
+import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { isTrustedHost } from '../../core/net';
 import { fetchServerFile, fileReference, useLoadedFile } from '../media';
@@ -21,8 +22,7 @@ export function useOwnPreviewImage(address: string | undefined): string | null |
     try {
       const picture = await desktopApi.descargarImagenDeVistaPrevia(address);
       if (!picture.success) return null;
-      const bytes = Uint8Array.from(atob(picture.base64), (character) => character.charCodeAt(0));
-      return new Blob([bytes], { type: picture.mimeType || 'image/jpeg' });
+      return new Blob([base64ToBytes(picture.base64)], { type: picture.mimeType || 'image/jpeg' });
     } catch (error) {
       logger.messaging.warn('🖼️ [Preview] No se pudo bajar la imagen de mi propia previa:', error);
       return null;
