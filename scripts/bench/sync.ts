@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import type { XTestExtension } from 'x11';
 import { type DesktopApi, decodePacket, members, type PagePacket } from '../../bridge';
 import spanish from '../../locales/es.json';
 import {
@@ -8,6 +9,7 @@ import {
   type TestUser,
   textMessage,
 } from '../../service/testing';
+import { connectToDisplay } from '../../shell/x11';
 import { startTavio } from '../../tests/tavio';
 import type { Figure } from './figure';
 
@@ -16,6 +18,10 @@ const MESSAGES = 10_000;
 const BOUNDARY = 'updater:get-version';
 /** A person who types fast. */
 const KEY_EVERY_MS = 50;
+const KEY_PRESSED = 2;
+const KEY_RELEASED = 3;
+/** On every PC keyboard. */
+const SHIFT_KEY = 50;
 
 type DatabaseRequest = [member: keyof DesktopApi['db'], args: unknown[]];
 type BenchPage = Window & { desktopApi: DesktopApi; sync: MeasuredSync };
@@ -89,16 +95,37 @@ async function synchronise(
     await page.evaluate(watchSync);
     await prepare(page);
     await page.getByRole('button', { name: spanish.login.loginButton, exact: true }).click();
-    let sync: MeasuredSync;
-    do {
-      await page.keyboard.press('Shift');
+    let isDone = false;
+    const done = page
+      .waitForFunction(() => (window as unknown as BenchPage).sync.endedAtMs, null, { timeout: 0 })
+      .finally(() => {
+        isDone = true;
+      });
+    const keyboard = await openKeyboard(tavio.display());
+    while (!isDone) {
+      keyboard.press(SHIFT_KEY);
       await new Promise((resolve) => setTimeout(resolve, KEY_EVERY_MS));
-      sync = await page.evaluate(() => (window as unknown as BenchPage).sync);
-    } while (!sync.endedAtMs);
-    return sync;
+    }
+    keyboard.close();
+    await done;
+    return await page.evaluate(() => (window as unknown as BenchPage).sync);
   } finally {
     await tavio.quit();
   }
+}
+
+/** Real keys: those of the debugging protocol wait behind everything that it tells of the page. */
+async function openKeyboard(display: string) {
+  const x = await connectToDisplay(display);
+  const test = await x.ask<XTestExtension>((done) => x.client.require('xtest', done));
+  return {
+    press(key: number) {
+      for (const change of [KEY_PRESSED, KEY_RELEASED]) {
+        test.FakeInput(change, key, 0, x.root, 0, 0);
+      }
+    },
+    close: () => x.close(),
+  };
 }
 
 /** Notes what the page asks of its database while it synchronises. */

@@ -1,10 +1,10 @@
-const BATCH_SIZE = 400;
-
 /** A statement takes only so many values. */
-export function inBatches<Item>(items: Item[]): Item[][] {
-  const count = Math.ceil(items.length / BATCH_SIZE);
+const MOST_VALUES = 400;
+
+export function inBatches<Item>(items: Item[], size = MOST_VALUES): Item[][] {
+  const count = Math.ceil(items.length / size);
   return Array.from({ length: count }, (_empty, index) =>
-    items.slice(index * BATCH_SIZE, (index + 1) * BATCH_SIZE),
+    items.slice(index * size, (index + 1) * size),
   );
 }
 

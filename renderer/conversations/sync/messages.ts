@@ -10,6 +10,9 @@ import type { SyncRun } from './syncRun';
 
 const database = MessagesDatabase.getInstance();
 
+/** Few enough that a key pressed meanwhile shows at once. */
+const MESSAGES_AT_ONCE = 20;
+
 /** What of a stored message may have changed at the service. */
 type StoredMessage = Pick<MessageRow, 'id' | 'text' | 'delivered' | 'read' | 'deleted_at'>;
 
@@ -19,17 +22,20 @@ type StoredMessage = Pick<MessageRow, 'id' | 'text' | 'delivered' | 'read' | 'de
  */
 export async function storeSyncMessages(items: SyncMessage[], run: SyncRun): Promise<void> {
   const stored = await findStored(items, run);
+  const unknown: SyncMessage[] = [];
   for (const item of items) {
     const row = stored.get(item.id);
     if (item.is_deleted && item.deleted_for_everyone) {
       run.checkAccount();
       if (row) await database.deleteMessage(item.id);
     } else if (!row) {
-      await localMessageFromSync(item, run);
+      unknown.push(item);
     } else if (!row.deleted_at) {
       await changeMessage(item.id, newsFor(row, item), run);
     }
   }
+  // Who was away for long waits for thousands of them, most of the time for the way to the database.
+  for (const some of inBatches(unknown, MESSAGES_AT_ONCE)) await insertMessages(some, run);
 }
 
 export async function patchSyncMessages(items: SyncMessagePatch[], run: SyncRun): Promise<void> {
@@ -64,16 +70,25 @@ function newsFor(row: StoredMessage, item: SyncMessage): Partial<MessageRow> {
   );
 }
 
-async function localMessageFromSync(item: SyncMessage, run: SyncRun): Promise<void> {
+async function insertMessages(items: SyncMessage[], run: SyncRun): Promise<void> {
+  const rows = await Promise.all(items.map((item) => localMessageFromSync(item, run)));
+  run.checkAccount();
+  // Requests are answered in their order, so the newest stays the last one of its conversation.
+  const writes = rows
+    .filter((row) => row !== null)
+    // Stored at the same moment, the one from the socket would lose its translation and its marks.
+    .map((row) => inTurn(row.id, () => database.insertMessage(row)));
+  const failure = (await Promise.allSettled(writes)).find(({ status }) => status === 'rejected');
+  if (failure) throw (failure as PromiseRejectedResult).reason;
+}
+
+async function localMessageFromSync(item: SyncMessage, run: SyncRun): Promise<MessageRow | null> {
   const row = toMessageRow(item, run.userId);
   if (!row) {
     run.homeless += 1;
-    return;
+    return null;
   }
-  const language = await detectLanguage(row, run);
-  run.checkAccount();
-  // Stored at the same moment, the one from the socket would lose its translation and its marks.
-  await inTurn(row.id, () => database.insertMessage({ ...row, ...language }));
+  return { ...row, ...(await detectLanguage(row, run)) };
 }
 
 /** Null for a message without a conversation. */
