@@ -208,6 +208,13 @@ describe('conversations', () => {
     expect([await idsOf('ana_bea'), await listed()]).toMatchObject([['m3'], [chat]]);
   });
 
+  it('hear of new messages even if one claimed to come from the future', async () => {
+    await insert('m1', { sent_at: Date.now() });
+    await insert('m2', { sent_at: Date.now() * 2 });
+    await ask('db-delete-conversation', 'ana_bea');
+    expect(await insert('m3', { sent_at: Date.now() + 1 })).toEqual(IS_NEW);
+  });
+
   it('come back with any message when they were deleted empty', async () => {
     await ask('db-delete-conversation', 'ana_bea');
     await ask('db-upsert-conversation', chat);

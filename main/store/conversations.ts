@@ -99,12 +99,14 @@ function preview(text: string | null, type: string | null): string | undefined {
   return type ? (TYPE_LABELS[type] ?? '📎 Archivo') : undefined;
 }
 
+/** A sender may claim any time. One far ahead would keep every later message away. */
 function newestSentAt(store: Store, id: string): number {
+  const latestBelievable = Date.now() + 24 * 3_600_000;
   const row = store
     .statement<{ newest: number | null }>(
-      'SELECT MAX(sent_at) AS newest FROM messages WHERE conversation_id = ?',
+      'SELECT MAX(sent_at) AS newest FROM messages WHERE conversation_id = ? AND sent_at < ?',
     )
-    .get(id);
+    .get(id, latestBelievable);
   return row?.newest ?? 0;
 }
 
