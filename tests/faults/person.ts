@@ -42,9 +42,15 @@ export async function createPerson(user: TestUser, serviceOrigin: string, progra
   }
 
   await start();
-  await inWindow(async ({ stores }, { email, password }) => {
+  await inWindow(async ({ stores, desktopApi }, { email, password }) => {
     const isIn = await stores.session.AuthStore.getState().login(email, password);
     if (!isIn) throw new Error('Not signed in');
+    // The session is kept a moment later. Killed before that, the person would have to sign in again.
+    for (;;) {
+      const kept = await desktopApi.persistentStore.get('auth-storage');
+      if (kept.success && JSON.stringify(kept.data)?.includes('"isAuthenticated":true')) return;
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
   }, user);
 
   return {
