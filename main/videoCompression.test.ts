@@ -115,7 +115,10 @@ it('touches only files that the page may name', async () => {
 it('reads the progress from what the program writes', () => {
   const read = createProgressReader();
   expect(read('frame=1 time=00:00:01.00')).toBeUndefined();
-  expect(read('  Duration: 00:01:02.50, start: 0')).toBeUndefined();
+  for (const piece of ['  Duration: ', '00:01:02.50', ', start: 0', ' time=00:0']) {
+    expect(read(piece)).toBeUndefined();
+  }
+  expect(read('0:06.25 speed=2x')).toBe(10);
   expect(read('time=00:00:10.00 \r time=00:00:31.25 speed=2x')).toBe(50);
   expect(read('time=N/A')).toBeUndefined();
   expect(read('time=01:00:00.0')).toBe(100);

@@ -131,12 +131,19 @@ function elFiltroDeEscala(longSide: number): string {
   return `scale=w='${width}':h='${height}',scale=trunc(iw/2)*2:trunc(ih/2)*2`;
 }
 
+/** In characters, from the word to the last digit. */
+const LONGEST_MARK = 40;
+
 /** Reads what the program writes, piece by piece: the percentage done, when a piece tells it. */
 export function createProgressReader(): (text: string) => number | undefined {
   let durationSeconds = 0;
-  return (text) => {
+  /** The program writes "Duration: " and the time behind it one after the other. */
+  let unread = '';
+  return (piece) => {
+    const text = unread + piece;
     durationSeconds ||= secondsOf(text.match(/Duration:\s*(\d+):(\d\d):(\d\d\.\d+)/));
     const position = [...text.matchAll(/time=\s*(\d+):(\d\d):(\d\d\.\d+)/g)].at(-1);
+    unread = text.slice(position ? position.index + position[0].length : 0).slice(-LONGEST_MARK);
     if (!durationSeconds || !position) return undefined;
     const percent = Math.round((100 * secondsOf(position)) / durationSeconds);
     return Math.min(100, percent);
