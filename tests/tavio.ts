@@ -66,6 +66,10 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
       ...options.env,
     },
   });
+  // A test that breaks off leaves nothing running.
+  const endToo = () => child.kill();
+  process.once('exit', endToo);
+  child.once('exit', () => process.off('exit', endToo));
   let log = '';
   const lineWaiters = new Set<() => void>();
   for (const stream of [child.stdout, child.stderr]) {
