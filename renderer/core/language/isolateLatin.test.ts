@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest';
 import { isolateLatin } from './isolateLatin';
 
-it('keeps numbers and handles in one piece inside Arabic, and leaves tags and words alone', () => {
+it('keeps numbers and handles in one piece inside Arabic, and leaves tags, words and links alone', () => {
   const visible = (text: string) => isolateLatin(text).replace(/\u2066(.*?)\u2069/g, '[$1]');
   expect(visible('اتصل بـ +34 600 111 222 الآن')).toBe('اتصل بـ [+34 600 111 222] الآن');
   expect(visible('هل تريد إزالة @ana.ruiz؟')).toBe('هل تريد إزالة [@ana.ruiz]؟');
+  const link = 'انضم من هنا: https://meet.example/j/123456789?t=a-b';
+  expect(visible(link)).toBe(link);
   expect(visible('في <brand>Tavio</brand> 3 رسائل')).toBe('في <brand>Tavio</brand> 3 رسائل');
 });

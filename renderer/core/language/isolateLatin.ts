@@ -5,13 +5,14 @@ import type { PostProcessorModule } from 'i18next';
  * such run as it is read, whether it was put in or stands in the catalogue.
  */
 export function isolateLatin(text: string): string {
-  return text.replace(LATIN_RUN, (run) =>
-    run.startsWith('<') || /^[0-9A-Za-z]+$/.test(run) ? run : `\u2066${run}\u2069`,
-  );
+  return text.replace(LATIN_RUN, (run) => (STAYS_AS_IT_IS.test(run) ? run : `\u2066${run}\u2069`));
 }
 
-/** Tags of rich texts are matched first, so that they stay whole. */
-const LATIN_RUN = /<\/?\w+>|[@+]?[0-9A-Za-z](?:[0-9A-Za-z .:@_+/-]*[0-9A-Za-z])?/g;
+/** A tag of a rich text, a plain word, or an address, which a copied mark at its end would break. */
+const STAYS_AS_IT_IS = /^(?:<.*|[0-9A-Za-z]+|\w+:\/\/.*)$/;
+
+/** Tags and addresses are matched first, so that they stay whole. */
+const LATIN_RUN = /<\/?\w+>|\w+:\/\/\S+|[@+]?[0-9A-Za-z](?:[0-9A-Za-z .:@_+/-]*[0-9A-Za-z])?/g;
 
 export const latinIsolator: PostProcessorModule = {
   type: 'postProcessor',
