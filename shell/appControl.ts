@@ -30,7 +30,12 @@ export function createAppControl(needs: AppControlNeeds): AppControl {
   async function quit(): Promise<void> {
     if (isQuitting) return;
     isQuitting = true;
-    listeners.fire('before-quit');
+    try {
+      listeners.fire('before-quit');
+    } catch (error) {
+      // Whoever quits gets out, whatever a listener could not finish.
+      console.error('[SHELL]', error);
+    }
     await within(LONGEST_CLOSING_MS, needs.closeWindows());
     await within(LONGEST_CLOSING_MS, needs.release());
     process.exit(0);
