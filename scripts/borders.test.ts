@@ -39,7 +39,7 @@ function isAllowed(from: string, to: string): boolean {
     case 'renderer':
       return isBridge || isAllowedInPages(from, to);
     case 'service':
-      return to.startsWith('service/');
+      return isAllowedInService(from, to);
     case 'locales':
       return to.startsWith('locales/');
     default:
@@ -56,6 +56,12 @@ function isAllowedInPages(from: string, to: string): boolean {
   if (target === 'core') return isDoor(to, 'renderer/core') || to.split('/').length <= 3;
   if (home === 'core') return false;
   return FEATURES.includes(target) && isDoor(to, `renderer/${target}`);
+}
+
+function isAllowedInService(from: string, to: string): boolean {
+  const [, home] = from.split('/');
+  const [folder, target, file] = to.split('/');
+  return folder === 'service' && (target === home || file === undefined || file === 'index');
 }
 
 function isDoor(path: string, folder: string): boolean {
@@ -98,7 +104,9 @@ describe('folders', () => {
     ['renderer/chat/Bubble.tsx', 'renderer/people', true],
     ['renderer/chat/Bubble.tsx', 'renderer/people/avatars', false],
     ['renderer/chat/Bubble.tsx', 'main/files', false],
-    ['service/accounts.ts', 'bridge/wire', false],
+    ['service/account/accounts.ts', 'bridge/wire', false],
+    ['service/account/accounts.ts', 'service/people', true],
+    ['service/account/accounts.ts', 'service/people/groups', false],
   ])('%s to %s: %s', (from, to, allowed) => {
     expect(isAllowed(from, to)).toBe(allowed);
   });

@@ -1,33 +1,43 @@
 import type { AddressInfo } from 'node:net';
-import { addAccountDeletionCalls, type Letter } from './accountDeletion';
-import { addAccountCalls } from './accounts';
-import { ensureCertificate } from './certificate';
+import {
+  addAccountCalls,
+  addAccountDeletionCalls,
+  addIdentityCalls,
+  addReferralCalls,
+  addSessionCalls,
+  createIdentityProvider,
+  createSignIn,
+  createTokens,
+  type Letter,
+} from './account';
 import { addConfigurationCalls } from './configuration';
-import { addContactCalls } from './contacts';
 import { openData } from './data';
-import { addFileCalls } from './files';
-import { addGroupCalls } from './groups';
-import { createHttpServer, createRouter } from './http';
-import { addIdentityCalls, createIdentityProvider } from './identityProvider';
-import { addMapCalls } from './maps';
-import { addMessageCalls, createConversations } from './messages';
-import { addPeopleCalls, createPeople } from './people';
-import { addPictureCalls, createPictures } from './pictures';
-import { addReferralCalls } from './referrals';
+import { createHttpServer, createRouter, ensureCertificate } from './http';
+import {
+  addFileCalls,
+  addMapCalls,
+  addMessageCalls,
+  addSyncCalls,
+  addTranslationCalls,
+  addVoiceNoteCalls,
+  createConversations,
+} from './messaging';
+import {
+  addContactCalls,
+  addGroupCalls,
+  addPeopleCalls,
+  addPictureCalls,
+  createPeople,
+  createPictures,
+} from './people';
 import { addReleaseFeed } from './releases';
 import { createSampleWorld } from './sampleWorld';
-import { addSessionCalls } from './sessions';
-import { createSignIn } from './signIn';
 import {
   createPresenceBook,
   createSockets,
   serveCallsSocket,
   serveMessagingSocket,
 } from './sockets';
-import { addSyncCalls } from './sync';
-import { createTokens } from './tokens';
-import { addTranslationCalls } from './translation';
-import { addVoiceNoteCalls } from './voiceNotes';
 
 export interface ServiceOptions {
   /** Where the data file lies. */

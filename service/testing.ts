@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io, type Socket } from 'socket.io-client';
 import { Agent, fetch } from 'undici';
-import { readCertificate } from './certificate';
+import { readCertificate } from './http';
 import { type ServiceOptions, startService } from './service';
 
 export type TestServiceOptions = Partial<ServiceOptions>;

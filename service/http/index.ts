@@ -1,4 +1,6 @@
 export { type Answer, bytes, ok, refuse } from './answers';
 export { type Call, isRecord, textOf } from './call';
+export { ensureCertificate, readCertificate } from './certificate';
+export { showPage } from './pages';
 export { createRouter, type Router, type SignedInCall } from './router';
 export { createHttpServer } from './server';

@@ -1,5 +1,4 @@
-import type { Session } from '../data/sessions';
-import type { User } from '../data/users';
+import type { Session, User } from '../data';
 import type { Answer } from './answers';
 import type { Call } from './call';
 

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
-import type { TokenCheck } from '../tokens';
+import type { TokenCheck } from '../account';
 import { type Answer, refuse } from './answers';
 import { BodyTooLarge, createCall } from './call';
 import type { Router } from './router';

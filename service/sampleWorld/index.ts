@@ -1,9 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Data, directConversationId, type Message, type User } from '../data';
 import { drawLandscape, drawPortrait, type Landscape } from '../drawing';
-import { fileAddress } from '../files';
-import type { Conversations } from '../messages';
-import { findPhrase } from '../phrases';
+import { type Conversations, fileAddress, findPhrase } from '../messaging';
 import type { Events, PresenceBook } from '../sockets';
 import { LONG_CONVERSATION } from './longConversation';
 import { CHLOE, MARTA, NIA, OMAR, SAMPLE_PEOPLE, type SamplePerson } from './people';

@@ -1,4 +1,4 @@
-import type { Users } from '../data/users';
+import type { Users } from '../data';
 import type { PresenceBook } from './presence';
 import { listen, type ServiceSocket, type Sockets } from './sockets';
 

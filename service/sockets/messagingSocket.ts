@@ -1,5 +1,5 @@
 import type { Contacts, Groups, Messages, Users } from '../data';
-import type { Conversations } from '../messages';
+import type { Conversations } from '../messaging';
 import { listen, type ServiceSocket, type Sockets } from './sockets';
 
 interface Needs {

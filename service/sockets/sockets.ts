@@ -1,8 +1,8 @@
 import type { Server as HttpsServer } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { type Namespace, Server, type Socket } from 'socket.io';
+import type { Tokens } from '../account';
 import { isRecord } from '../http';
-import type { Tokens } from '../tokens';
 
 /** What is known of a connection once its token was checked. */
 export interface Connected {

@@ -1,8 +1,8 @@
-/// <reference path="../node_modules/@breezystack/lamejs/type.d.ts" />
+/// <reference path="../../node_modules/@breezystack/lamejs/type.d.ts" />
 import { Mp3Encoder } from '@breezystack/lamejs';
 import { strToU8, zipSync } from 'fflate';
-import { isLanguage } from './configuration';
-import { bytes, type Router, refuse } from './http';
+import { isLanguage } from '../configuration';
+import { bytes, type Router, refuse } from '../http';
 import { translate } from './translation';
 
 const SAMPLE_RATE = 22_050;

@@ -1,7 +1,7 @@
-import type { Contacts, Messages, User, Users } from './data';
-import { ok, type Router, refuse } from './http';
+import type { Contacts, Messages, User, Users } from '../data';
+import { ok, type Router, refuse } from '../http';
+import type { Events, PresenceBook } from '../sockets';
 import type { Pictures } from './pictures';
-import type { Events, PresenceBook } from './sockets';
 
 const MAX_SEARCH_RESULTS = 50;
 const MAX_BATCH_USERS = 100;

@@ -1,5 +1,5 @@
-import type { Files, Groups, Users } from './data';
-import { bytes, ok, type Router, refuse } from './http';
+import type { Files, Groups, Users } from '../data';
+import { bytes, ok, type Router, refuse } from '../http';
 
 const MESSAGE_TYPES = ['image', 'video', 'audio', 'document'];
 const DOWNLOAD_PATH = '/api/files/download/';

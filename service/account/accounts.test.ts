@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 import type { Letter } from './accountDeletion';
 import { AUTHORIZATION_PATH, IDENTITY_CLIENT_ID, TOKEN_PATH } from './identityProvider';
-import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
 
 let service: TestService;
 beforeAll(async () => {

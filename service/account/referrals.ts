@@ -1,5 +1,5 @@
-import type { Referral, Referrals, User } from './data';
-import { ok, type Router, refuse, textOf } from './http';
+import type { Referral, Referrals, User } from '../data';
+import { ok, type Router, refuse, textOf } from '../http';
 
 const REWARD = { reward_cents: 500, reward_currency: 'eur' };
 const INVITATION_PAGE = 'https://www.tavio.example/i/';

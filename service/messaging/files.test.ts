@@ -1,6 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
+import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 
 let service: TestService;
 let ana: TestUser;

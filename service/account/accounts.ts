@@ -1,10 +1,9 @@
-import { isLanguage } from './configuration';
-import type { User, Users } from './data/users';
-import { ok, type Router, refuse, textOf } from './http';
+import { isLanguage } from '../configuration';
+import type { User, Users } from '../data';
+import { ok, type Router, refuse, textOf } from '../http';
+import type { People, Pictures } from '../people';
 import type { IdentityProvider } from './identityProvider';
 import { hashPassword, isPassword } from './passwords';
-import type { People } from './people';
-import type { Pictures } from './pictures';
 import type { SignIn } from './signIn';
 import type { Tokens } from './tokens';
 

@@ -1,5 +1,5 @@
-import { isLanguage } from './configuration';
-import { ok, type Router, refuse, textOf } from './http';
+import { isLanguage } from '../configuration';
+import { ok, type Router, refuse, textOf } from '../http';
 import { findPhrase } from './phrases';
 
 /** A whole text that the table knows, or one whose sentences it all knows, is translated. */

@@ -1,5 +1,5 @@
-import type { PictureStore, Users } from './data';
-import { bytes, ok, type Router, refuse, type SignedInCall } from './http';
+import type { PictureStore, Users } from '../data';
+import { bytes, ok, type Router, refuse, type SignedInCall } from '../http';
 import type { People } from './people';
 
 const MAX_PICTURE_BYTES = 5 * 1024 * 1024;

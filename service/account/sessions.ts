@@ -1,5 +1,5 @@
-import type { Sessions } from './data';
-import { ok, type Router, refuse } from './http';
+import type { Sessions } from '../data';
+import { ok, type Router, refuse } from '../http';
 import type { SignIn } from './signIn';
 
 /** The devices on which an account is open. */

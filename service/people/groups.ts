@@ -1,7 +1,7 @@
-import type { Data, Group, Groups, Member, Messages, Users } from './data';
-import { ok, type Router, refuse, type SignedInCall, textOf } from './http';
+import type { Data, Group, Groups, Member, Messages, Users } from '../data';
+import { ok, type Router, refuse, type SignedInCall, textOf } from '../http';
+import type { Events } from '../sockets';
 import type { Pictures } from './pictures';
-import type { Events } from './sockets';
 
 interface Needs {
   users: Users;

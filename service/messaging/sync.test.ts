@@ -6,7 +6,7 @@ import {
   type TestService,
   type TestUser,
   textMessage,
-} from './testing';
+} from '../testing';
 
 let service: TestService;
 let ana: TestUser;

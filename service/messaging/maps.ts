@@ -1,5 +1,5 @@
-import { drawMap } from './drawing';
-import { bytes, type Router, refuse } from './http';
+import { drawMap } from '../drawing';
+import { bytes, type Router, refuse } from '../http';
 
 export function addMapCalls(router: Router): void {
   router.signedIn('GET', '/api/maps/static', ({ query }) => {

@@ -1,7 +1,6 @@
-import type { Session, Sessions } from './data/sessions';
-import type { User } from './data/users';
-import { type Call, textOf } from './http';
-import type { Events } from './sockets';
+import type { Session, Sessions, User } from '../data';
+import { type Call, textOf } from '../http';
+import type { Events } from '../sockets';
 import type { Tokens } from './tokens';
 
 /** An account may be open on this many devices; one more closes the oldest. */

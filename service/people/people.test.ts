@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
+import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 
 let service: TestService;
 let ana: TestUser;

@@ -1,7 +1,6 @@
-import type { Conversation, Data, Group, Member, Message, User } from './data';
-import { toWireGroup, toWireMember } from './groups';
-import { isRecord, ok, type Router, refuse } from './http';
-import type { Pictures } from './pictures';
+import type { Conversation, Data, Group, Member, Message, User } from '../data';
+import { isRecord, ok, type Router, refuse } from '../http';
+import { type Pictures, toWireGroup, toWireMember } from '../people';
 
 const FULL_SYNC = '*';
 const DEFAULT_PAGE_SIZE = 100;

@@ -1,6 +1,5 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
-import type { Session, Sessions } from './data/sessions';
-import type { User, Users } from './data/users';
+import type { Session, Sessions, User, Users } from '../data';
 
 /** The reasons are the words by which Tavio knows that a session has ended. */
 export type TokenCheck =

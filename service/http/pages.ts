@@ -1,4 +1,4 @@
-import { type Answer, bytes } from './http';
+import { type Answer, bytes } from './answers';
 
 /** A page for the person's own browser. The content is HTML. */
 export function showPage(title: string, content: string[]): Answer {

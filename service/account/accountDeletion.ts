@@ -1,7 +1,6 @@
-import type { Data, User } from './data';
-import { type Answer, ok, type Router, refuse, textOf } from './http';
+import type { Data, User } from '../data';
+import { type Answer, ok, type Router, refuse, showPage, textOf } from '../http';
 import type { IdentityProvider } from './identityProvider';
-import { showPage } from './pages';
 import { isPassword } from './passwords';
 import type { SignIn } from './signIn';
 import { readToken, signToken } from './tokens';

@@ -9,9 +9,9 @@ import {
   type Messages,
   type User,
   type Users,
-} from './data';
-import { isRecord, ok, type Router, refuse } from './http';
-import type { Events } from './sockets';
+} from '../data';
+import { isRecord, ok, type Router, refuse } from '../http';
+import type { Events } from '../sockets';
 
 /** Far more than anybody types, and still quick for everyone who receives it. */
 const MAX_CONTENT_LENGTH = 1_000_000;

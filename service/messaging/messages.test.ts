@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import type { Socket } from 'socket.io-client';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { next, startTestService, type TestService, type TestUser, textMessage } from './testing';
+import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 
 let service: TestService;
 let ana: TestUser;

@@ -1,7 +1,7 @@
-import type { Contacts, Users } from './data';
-import { ok, type Router, refuse, type SignedInCall } from './http';
+import type { Contacts, Users } from '../data';
+import { ok, type Router, refuse, type SignedInCall } from '../http';
+import type { Events } from '../sockets';
 import type { People } from './people';
-import type { Events } from './sockets';
 
 const BLOCKS_PAGE_SIZE = 20;
 

@@ -1,6 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { type Answer, ok, type Router, refuse } from './http';
-import { showPage } from './pages';
+import { type Answer, ok, type Router, refuse, showPage } from '../http';
 import { readToken, signToken } from './tokens';
 
 /** The only application that the provider knows; it is a desktop program and so has no secret. */
