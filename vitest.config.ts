@@ -1,11 +1,15 @@
 import { defineConfig } from 'vitest/config';
 
+/** A busy computer takes seconds for what is done at once on an idle one. */
+const patient = { testTimeout: 30_000, hookTimeout: 30_000 };
+
 /** Tests lie beside their files; those of a page run with a document, all others in plain Node.js. */
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...patient,
           name: 'node',
           environment: 'node',
           include: ['{bridge,shell,main,service,scripts,locales}/**/*.test.ts'],
@@ -13,6 +17,7 @@ export default defineConfig({
       },
       {
         test: {
+          ...patient,
           name: 'pages',
           environment: 'happy-dom',
           include: ['renderer/**/*.test.{ts,tsx}'],

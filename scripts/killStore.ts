@@ -83,7 +83,7 @@ async function runStoreProcess(
   const [program = '', ...args] = options.limitKib
     ? ['bash', '-c', `ulimit -f ${options.limitKib}; exec "$0" "$@"`, ...command]
     : command;
-  const worker = spawn(program, [...args, userData], {
+  const worker = spawn(program, [...args, userData, String(process.pid)], {
     cwd: root,
     stdio: ['ignore', 'pipe', 'ignore'],
   });
