@@ -10,6 +10,15 @@ import {
   createTokens,
   type Letter,
 } from './account';
+import {
+  addCallHistoryRequests,
+  addDirectCallRequests,
+  type CallTimes,
+  createDirectCalls,
+  createFakeRooms,
+  type MediaRooms,
+} from './calls';
+
 import { addConfigurationCalls } from './configuration';
 import { openData } from './data';
 import { createHttpServer, createRouter, ensureCertificate } from './http';
@@ -39,7 +48,7 @@ import {
   serveMessagingSocket,
 } from './sockets';
 
-export interface ServiceOptions {
+export interface ServiceOptions extends Partial<CallTimes> {
   /** Where the data file lies. */
   dataFolder: string;
   /** 0 takes a free one. */
@@ -52,6 +61,8 @@ export interface ServiceOptions {
   recovery?: boolean;
   confirmEmailAfterMs?: number;
   tokenLifetimeSeconds?: number;
+  /** Takes the place of the service's own. */
+  mediaRooms?: MediaRooms;
   /** Takes the letters in place of the service's output. */
   sendMail?(letter: Letter): void;
 }
@@ -60,6 +71,8 @@ export type Service = Awaited<ReturnType<typeof startService>>;
 
 const CONFIRM_EMAIL_AFTER_MS = 4000;
 const TOKEN_LIFETIME_SECONDS = 90 * 24 * 3600;
+const RING_LIMIT_MS = 60_000;
+const ABSENCE_LIMIT_MS = 20_000;
 /** Long enough for the notice to leave before the connections end. */
 const DRAIN_TIME_MS = 100;
 
@@ -93,7 +106,21 @@ export async function startService(options: ServiceOptions) {
     });
   });
   const people = createPeople({ users, contacts, messages, pictures, presence, events });
-  const signIn = createSignIn({ sessions, tokens, events });
+  // Nobody can enter these: a call rings and is answered, and ends by itself.
+  const rooms = options.mediaRooms ?? createFakeRooms().rooms;
+  const directCalls = createDirectCalls({
+    data,
+    rooms,
+    events,
+    ringLimitMs: options.ringLimitMs ?? RING_LIMIT_MS,
+    absenceLimitMs: options.absenceLimitMs ?? ABSENCE_LIMIT_MS,
+  });
+  const signIn = createSignIn({
+    sessions,
+    tokens,
+    events,
+    onClosing: (session) => directCalls.endOnDevice(session.id),
+  });
   const identityProvider = createIdentityProvider(data.signingKey);
   const conversations = createConversations({
     users,
@@ -108,7 +135,7 @@ export async function startService(options: ServiceOptions) {
   const sampleWorld =
     options.sampleWorld === false
       ? null
-      : createSampleWorld({ data, conversations, presence, events });
+      : createSampleWorld({ data, conversations, directCalls, presence, events });
 
   addConfigurationCalls(router);
   addIdentityCalls(router, identityProvider);
@@ -141,6 +168,8 @@ export async function startService(options: ServiceOptions) {
   addSyncCalls(router, data, pictures);
   addMapCalls(router);
   addReferralCalls(router, data.referrals);
+  addDirectCallRequests(router, { users, calls: data.calls, directCalls });
+  addCallHistoryRequests(router, { users, calls: data.calls, pictures });
   if (options.releasesFolder) addReleaseFeed(router, options.releasesFolder);
   serveCallsSocket(sockets, {
     users,
@@ -150,6 +179,7 @@ export async function startService(options: ServiceOptions) {
         .acquaintances(userId)
         .filter((id) => presence.of(id).isOnline)
         .map((id) => ({ id, active: presence.of(id).active })),
+    tellSpeaking: directCalls.tellSpeaking,
   });
 
   serveMessagingSocket(sockets, { users, contacts, groups, messages, conversations });
@@ -165,6 +195,7 @@ export async function startService(options: ServiceOptions) {
     drain: sockets.drain,
     async close(): Promise<void> {
       sampleWorld?.close();
+      directCalls.close();
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
       await sockets.close();

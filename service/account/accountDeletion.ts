@@ -99,7 +99,8 @@ const LAPSED: Answer = {
 };
 
 /** Those who knew the person keep their side of the conversations, with somebody who has no name. */
-function deleteAccount({ users, contacts, groups, messages, pictures }: Data, user: User): void {
+function deleteAccount(data: Data, user: User): void {
+  const { users, contacts, groups, messages, pictures, calls } = data;
   for (const { id } of groups.of(user.id)) {
     groups.leave(id, user.id);
     messages.forgetUnread(id, user.id);
@@ -107,6 +108,7 @@ function deleteAccount({ users, contacts, groups, messages, pictures }: Data, us
   messages.removeAllOf(user.id);
   messages.touchConversationsOf(user.id);
   contacts.forget(user.id);
+  calls.forget(user.id);
   if (user.picture_id) pictures.remove(user.picture_id);
   users.update(user.id, {
     email: null,

@@ -10,13 +10,16 @@ interface Needs {
   sessions: Sessions;
   tokens: Tokens;
   events: Events;
+  /** Called while the device can still be told. */
+  onClosing(session: Session): void;
 }
 
 export type SignIn = ReturnType<typeof createSignIn>;
 
 /** The part that every way of signing in shares: a session for the device, and its token. */
-export function createSignIn({ sessions, tokens, events }: Needs) {
+export function createSignIn({ sessions, tokens, events, onClosing }: Needs) {
   function close(session: Session): void {
+    onClosing(session);
     sessions.close(session.id);
     events.disconnect(session.id);
   }

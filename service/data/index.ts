@@ -1,3 +1,4 @@
+import { CALL_TABLES, createCalls } from './calls';
 import { CONTACT_TABLES, createContacts } from './contacts';
 import { openDataFile } from './dataFile';
 import { createFiles, FILE_TABLES } from './files';
@@ -8,6 +9,7 @@ import { createReferrals, REFERRAL_TABLES } from './referrals';
 import { createSessions, SESSION_TABLES } from './sessions';
 import { createUsers, USER_TABLES } from './users';
 
+export type { CallHistoryQuery, CallRow, Calls } from './calls';
 export type { BlockEntry, ContactEntry, Contacts } from './contacts';
 export type { Files } from './files';
 export type { Group, Groups, Member } from './groups';
@@ -34,6 +36,7 @@ const TABLES = [
   MESSAGE_TABLES,
   FILE_TABLES,
   REFERRAL_TABLES,
+  CALL_TABLES,
 ];
 
 /** Everything that the service keeps, by table. */
@@ -53,6 +56,7 @@ export function openData(folder: string) {
     messages: createMessages(file),
     files: createFiles(file),
     referrals: createReferrals(file),
+    calls: createCalls(file),
     /** All of the work is kept, or none of it. */
     together: <Result>(work: () => Result): Result => database.transaction(work)(),
     close: () => database.close(),

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { DirectCalls } from '../calls';
 import { type Data, directConversationId, type Message, type User } from '../data';
 import { drawLandscape, drawPortrait, type Landscape } from '../drawing';
 import { type Conversations, fileAddress, findPhrase } from '../messaging';
@@ -12,6 +13,7 @@ const MINUTE_MS = 60_000;
 /** As long as somebody needs to read a line, and to type one. */
 const READING_TIME_MS = 400;
 const TYPING_TIME_MS = 900;
+const PICKING_UP_TIME_MS = 3000;
 
 const GROUP_TALK: [person: SamplePerson | null, text: string][] = [
   [MARTA, 'Buenos días'],
@@ -28,12 +30,14 @@ const GROUP_TALK: [person: SamplePerson | null, text: string][] = [
 interface Needs {
   data: Data;
   conversations: Conversations;
+  directCalls: DirectCalls;
   presence: PresenceBook;
   events: Events;
 }
 
 /** A few people whom the service plays, so that a new account has somebody to write to. */
-export function createSampleWorld({ data, conversations, presence, events }: Needs) {
+export function createSampleWorld(needs: Needs) {
+  const { data, conversations, directCalls, presence, events } = needs;
   const { users, contacts, groups, messages, files, pictures, together } = data;
   const timers = new Set<NodeJS.Timeout>();
 
@@ -54,6 +58,13 @@ export function createSampleWorld({ data, conversations, presence, events }: Nee
         if (person === CHLOE && !message.group_id) answer(message);
       });
     }
+  });
+
+  directCalls.onRinging((call) => {
+    const isThere = [...people].some(
+      ([person, { id }]) => person.isOnline && id === call.callee.user.id,
+    );
+    if (isThere) later(PICKING_UP_TIME_MS, () => directCalls.acceptBySample(call));
   });
 
   return {

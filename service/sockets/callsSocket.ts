@@ -7,9 +7,12 @@ interface Needs {
   presence: PresenceBook;
   /** Who of the people that this one knows is there. */
   onlineFor(userId: string): { id: string; active: boolean }[];
+  /** Shows the other person of a call who is talking. */
+  tellSpeaking(callId: string, userId: string, isSpeaking: boolean): void;
 }
 
-export function serveCallsSocket({ calls }: Sockets, { users, presence, onlineFor }: Needs): void {
+export function serveCallsSocket({ calls }: Sockets, needs: Needs): void {
+  const { users, presence, onlineFor, tellSpeaking } = needs;
   calls.on('connection', (socket: ServiceSocket) => {
     const { userId } = socket.data;
     socket.on('disconnect', () => presence.leave(userId, socket.id));
@@ -18,6 +21,10 @@ export function serveCallsSocket({ calls }: Sockets, { users, presence, onlineFo
       if (typeof update.isOnline !== 'boolean') return;
       const active = typeof update.active === 'boolean' ? update.active : undefined;
       presence.announce(userId, socket.id, { isOnline: update.isOnline, active });
+    });
+
+    listen(socket, 'user_speaking', ({ call_session_id: callId, is_speaking: isSpeaking }) => {
+      if (typeof callId === 'string') tellSpeaking(callId, userId, isSpeaking === true);
     });
 
     listen(socket, 'get_online_users', () => {

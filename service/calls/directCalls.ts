@@ -1,0 +1,301 @@
+import { randomUUID } from 'node:crypto';
+import type { Data, User } from '../data';
+import type { Events } from '../sockets';
+import type { CallLanguages } from './languages';
+import type { MediaRooms } from './mediaRooms';
+
+/** A page that loads its window anew comes back within this time. */
+const RETURN_TIME_MS = 1500;
+
+export interface CallTimes {
+  /** How long a call rings before it counts as not answered. */
+  ringLimitMs: number;
+  /** How long an answered call waits for somebody who is not in its room. */
+  absenceLimitMs: number;
+}
+
+/** One of the two, on the device with which they take part. */
+interface Side {
+  user: User;
+  language: string;
+  /** None as long as nobody answered, and for the sample people. */
+  sessionId: string | null;
+  /** The host under which the device reaches this service. */
+  host: string;
+}
+
+/** The device that asks for something. */
+export type Device = Pick<Side, 'user' | 'host'> & { sessionId: string };
+
+export interface DirectCall {
+  id: string;
+  room: string;
+  isVideo: boolean;
+  isTranslated: boolean;
+  phase: 'ringing' | 'active';
+  caller: Side;
+  callee: Side;
+}
+
+interface Ending {
+  /** Who caused it; nobody when the service did. */
+  by?: User;
+  reason: string;
+  isRejected?: boolean;
+  /** Whether it ended because that person's device was signed out. */
+  isSignedOut?: boolean;
+}
+
+interface Needs extends CallTimes {
+  data: Data;
+  rooms: MediaRooms;
+  events: Events;
+}
+
+export type DirectCalls = ReturnType<typeof createDirectCalls>;
+
+/** The calls between two people, from the first ring to the end. */
+export function createDirectCalls(needs: Needs) {
+  const { rooms, events, ringLimitMs, absenceLimitMs } = needs;
+  const { calls, contacts, together } = needs.data;
+  const live = new Map<string, DirectCall>();
+  const timers = new Map<string, Set<NodeJS.Timeout>>();
+  const ringListeners = new Set<(call: DirectCall) => void>();
+
+  /** Runs the work after a while, unless the call has ended by then. */
+  function later(call: DirectCall, delayMs: number, work: () => void): void {
+    const own = timers.get(call.id) ?? new Set();
+    own.add(setTimeout(work, delayMs));
+    timers.set(call.id, own);
+  }
+
+  function end(call: DirectCall, { by, reason, isRejected, isSignedOut }: Ending): void {
+    if (!live.delete(call.id)) return;
+    for (const timer of timers.get(call.id) ?? []) clearTimeout(timer);
+    timers.delete(call.id);
+    calls.end(call.id, isRejected ? 'rejected' : 'ended');
+    rooms.close(call.room);
+    const event = isRejected ? 'call_rejected' : call.isVideo ? 'video_call_ended' : 'call_ended';
+    for (const userId of peopleOf(call)) {
+      events.calls([userId], event, {
+        call_session_id: call.id,
+        reason: isSignedOut && userId === by?.id ? 'session_closed' : reason,
+        ended_by_username: by?.username ?? '',
+      });
+    }
+  }
+
+  function endIfGone(call: DirectCall, sides: Side[]): void {
+    const present = rooms.people(call.room);
+    const gone = sides.find(({ user, sessionId }) => sessionId && !present.includes(user.id));
+    if (gone) end(call, { by: gone.user, reason: 'connection_lost' });
+  }
+
+  function openRoom(call: DirectCall): void {
+    rooms.open({
+      name: call.room,
+      translated: call.isTranslated,
+      onJoined: (identity) => announceTranslator(call, identity),
+      onLeft(identity) {
+        const side = sideOf(call, identity);
+        if (call.phase !== 'active' || !side) return;
+        later(call, RETURN_TIME_MS, () => endIfGone(call, [side]));
+      },
+    });
+  }
+
+  /** Only to who is in the room: a window that is still opening would miss it. */
+  function announceTranslator(call: DirectCall, userId: string): void {
+    if (call.phase !== 'active' || !call.isTranslated || !live.has(call.id)) return;
+    events.calls([userId], 'translation_bot_ready', { call_session_id: call.id });
+  }
+
+  /** The live call of this id, if the person takes part in it. */
+  function find(callId: string, userId: string): DirectCall | undefined {
+    const call = live.get(callId);
+    return call && sideOf(call, userId) && call;
+  }
+
+  function answer(call: DirectCall, callee: Partial<Side>): void {
+    call.phase = 'active';
+    Object.assign(call.callee, callee);
+    for (const timer of timers.get(call.id) ?? []) clearTimeout(timer);
+    calls.answer(call.id);
+    events.calls([call.caller.user.id], 'call_answered', answered(call, call.caller));
+    events.calls([call.callee.user.id], 'call_answered', answered(call, null));
+    for (const userId of rooms.people(call.room)) announceTranslator(call, userId);
+    later(call, absenceLimitMs, () => endIfGone(call, [call.caller, call.callee]));
+  }
+
+  /** What is told of an answered call; the pass only to whom it is for. */
+  function answered(call: DirectCall, receiver: Side | null) {
+    const { callee } = call;
+    return {
+      call_session_id: call.id,
+      callee_id: callee.user.id,
+      callee_username: callee.user.username ?? '',
+      callee_language: callee.language,
+      room_name: call.room,
+      translation_enabled: call.isTranslated,
+      ...(receiver && { caller_token: passFor(call, receiver), livekit_url: addressFor(receiver) }),
+    };
+  }
+
+  function passFor(call: DirectCall, { user, language }: Side): string {
+    return rooms.pass({
+      room: call.room,
+      identity: user.id,
+      name: user.display_name ?? user.username ?? '',
+      spokenLanguage: language,
+      listenLanguage: language,
+    });
+  }
+
+  const addressFor = ({ host }: Pick<Side, 'host'>) => rooms.addressFor(host);
+
+  return {
+    passFor,
+    addressFor,
+    find,
+
+    /** Called with every call that begins to ring. */
+    onRinging(listener: (call: DirectCall) => void): void {
+      ringListeners.add(listener);
+    },
+
+    place(
+      caller: Device,
+      callee: User,
+      languages: CallLanguages,
+      wanted: { isVideo: boolean; isTranslated: boolean },
+    ): DirectCall | 'blocked' | 'busy' {
+      if (contacts.isBlocked(callee.id, caller.user.id)) return 'blocked';
+      if ([...live.values()].some((call) => isHeldBy(call, caller.user.id))) return 'busy';
+      const id = randomUUID();
+      const call: DirectCall = {
+        id,
+        room: `call-${id}`,
+        isVideo: wanted.isVideo,
+        isTranslated: wanted.isTranslated && languages.caller !== languages.callee,
+        phase: 'ringing',
+        caller: { ...caller, language: languages.caller },
+        callee: { user: callee, language: languages.callee, sessionId: null, host: '' },
+      };
+      together(() =>
+        calls.add(
+          {
+            id,
+            type: call.isVideo ? 'video' : 'audio',
+            group_id: null,
+            caller_id: caller.user.id,
+            callee_id: callee.id,
+            is_translated: Number(call.isTranslated),
+            status: 'ringing',
+          },
+          peopleOf(call),
+        ),
+      );
+      live.set(id, call);
+      openRoom(call);
+      later(call, ringLimitMs, () => end(call, { reason: 'no_answer' }));
+      const event = call.isVideo ? 'incoming_video_call' : 'incoming_call';
+      events.calls([callee.id], event, toRinging(call));
+      for (const listener of ringListeners) listener(call);
+      return call;
+    },
+
+    /** The newest call that rings for this person, for a window that was not there when it began. */
+    ringingFor(userId: string): DirectCall | undefined {
+      const ringing = [...live.values()].filter(({ phase }) => phase === 'ringing');
+      return ringing.findLast(({ callee }) => callee.user.id === userId);
+    },
+
+    /** The same device may ask again: its first answer may have got lost. */
+    accept(callId: string, { user, sessionId, host }: Device): DirectCall | 'gone' | 'taken' {
+      const call = find(callId, user.id);
+      if (!call || call.callee.user.id !== user.id) return 'gone';
+      if (call.phase === 'ringing') answer(call, { sessionId, host });
+      return call.callee.sessionId === sessionId ? call : 'taken';
+    },
+
+    /** One of the sample people takes the call. */
+    acceptBySample(call: DirectCall): void {
+      if (!live.has(call.id) || call.phase !== 'ringing') return;
+      const { user, language } = call.callee;
+      answer(call, {});
+      const name = user.display_name ?? '';
+      rooms.joinSpeaker(call.room, { identity: user.id, name, language });
+    },
+
+    /** Only a call that still rings can be declined: another device may have answered it. */
+    reject(callId: string, user: User, reason: string): void {
+      const call = find(callId, user.id);
+      if (call?.phase !== 'ringing' || call.callee.user.id !== user.id) return;
+      end(call, { by: user, reason, isRejected: true });
+    },
+
+    end(callId: string, user: User, reason: string): void {
+      const call = find(callId, user.id);
+      if (call) end(call, { by: user, reason });
+    },
+
+    /** Ends what this person still holds; a call that only rings for them stays. */
+    endAllOf(user: User): void {
+      for (const call of live.values()) {
+        if (isHeldBy(call, user.id)) end(call, { by: user, reason: 'ended' });
+      }
+    },
+
+    /** A signed-out device can't go on talking. */
+    endOnDevice(sessionId: string): void {
+      for (const call of live.values()) {
+        const side = [call.caller, call.callee].find((one) => one.sessionId === sessionId);
+        if (side) end(call, { by: side.user, reason: 'ended', isSignedOut: true });
+      }
+    },
+
+    tellSpeaking(callId: string, userId: string, isSpeaking: boolean): void {
+      const call = find(callId, userId);
+      if (call?.phase !== 'active') return;
+      const others = peopleOf(call).filter((id) => id !== userId);
+      const payload = { call_session_id: callId, is_speaking: isSpeaking };
+      events.calls(others, 'remote_user_speaking', payload);
+    },
+
+    answeredFor: (call: DirectCall, userId: string) =>
+      answered(call, call.caller.user.id === userId ? call.caller : null),
+
+    close(): void {
+      // Tavio knows this reason, and tells people that they can call again.
+      for (const call of live.values()) end(call, { reason: 'drain_timeout' });
+    },
+  };
+}
+
+/** What the called person's windows are told. */
+export function toRinging(call: DirectCall) {
+  const { caller, callee } = call;
+  return {
+    call_session_id: call.id,
+    caller_id: caller.user.id,
+    caller_username: caller.user.username ?? '',
+    caller_language: caller.language,
+    callee_language: callee.language,
+    room_name: call.room,
+    translation_enabled: call.isTranslated,
+    video_enabled: call.isVideo,
+  };
+}
+
+function peopleOf({ caller, callee }: DirectCall): string[] {
+  return [caller.user.id, callee.user.id];
+}
+
+function sideOf({ caller, callee }: DirectCall, userId: string): Side | undefined {
+  return [caller, callee].find(({ user }) => user.id === userId);
+}
+
+/** Whether the person placed the call or answered it. */
+function isHeldBy({ caller, callee, phase }: DirectCall, userId: string): boolean {
+  return caller.user.id === userId || (phase === 'active' && callee.user.id === userId);
+}

@@ -1,0 +1,45 @@
+import type { MediaRooms } from './mediaRooms';
+
+type OpenRoom = Parameters<MediaRooms['open']>[0] & { people: Set<string> };
+
+/** Rooms without sound, which people enter and leave as a test wants it. A pass names its person. */
+export function createFakeRooms() {
+  const open = new Map<string, OpenRoom>();
+  const rooms: MediaRooms = {
+    addressFor: (host) => `wss://${host}`,
+    open(room) {
+      if (!open.has(room.name)) open.set(room.name, { ...room, people: new Set() });
+    },
+    pass: ({ room, identity, spokenLanguage }) => `${room}:${identity}:${spokenLanguage}`,
+    people: (name) => [...(open.get(name)?.people ?? [])],
+    send() {},
+    joinSpeaker(name, { identity }) {
+      open.get(name)?.people.add(identity);
+      return { leave: () => open.get(name)?.people.delete(identity) };
+    },
+    remove: (name, identity) => open.get(name)?.people.delete(identity),
+    close: (name) => open.delete(name),
+  };
+  return {
+    rooms,
+    isOpen: (name: string) => open.has(name),
+    people: rooms.people,
+
+    /** Fails where the room is closed, as a real one refuses the pass. */
+    enter(name: string, ...identities: string[]): void {
+      const room = open.get(name);
+      if (!room) throw new Error(`${name} is closed`);
+      for (const identity of identities) {
+        room.people.add(identity);
+        room.onJoined?.(identity);
+      }
+    },
+
+    leave(name: string, identity: string): void {
+      const room = open.get(name);
+      room?.people.delete(identity);
+      room?.onLeft?.(identity, [...room.people]);
+      if (room?.people.size === 0) room.onEmpty?.();
+    },
+  };
+}
