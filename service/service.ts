@@ -40,6 +40,7 @@ import {
   createPictures,
 } from './people';
 import { addReleaseFeed } from './releases';
+import { createMediaRooms } from './rooms';
 import { createSampleWorld } from './sampleWorld';
 import {
   createPresenceBook,
@@ -59,6 +60,8 @@ export interface ServiceOptions extends Partial<CallTimes> {
   sampleWorld?: boolean;
   /** Whether the messaging socket resumes its state after a short break. */
   recovery?: boolean;
+  /** How long somebody whose connection broke keeps the place in a media room. */
+  keepPlaceMs?: number;
   confirmEmailAfterMs?: number;
   tokenLifetimeSeconds?: number;
   /** Takes the place of the service's own. */
@@ -93,6 +96,12 @@ export async function startService(options: ServiceOptions) {
   });
   const sockets = createSockets({ server, tokens, recovery: options.recovery ?? true });
   const { events } = sockets;
+  const mediaRooms = createMediaRooms({
+    server,
+    router,
+    signingKey: data.signingKey,
+    keepPlaceMs: options.keepPlaceMs,
+  });
 
   let origin = '';
   const pictures = createPictures(data.pictures, () => origin);
@@ -198,6 +207,7 @@ export async function startService(options: ServiceOptions) {
       directCalls.close();
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
+      mediaRooms.end();
       await sockets.close();
       data.close();
     },

@@ -10,4 +10,4 @@ export {
 export { addReferralCalls } from './referrals';
 export { addSessionCalls } from './sessions';
 export { createSignIn } from './signIn';
-export { createTokens, type TokenCheck, type Tokens } from './tokens';
+export { createTokens, readToken, signToken, type TokenCheck, type Tokens } from './tokens';

@@ -1,7 +1,7 @@
 import { generateKeyPairSync, randomBytes, sign, X509Certificate } from 'node:crypto';
 import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { findCheckout } from '../checkout';
 
 /** Certificate and private key lie in one file, so that nobody ever finds one without the other. */
 const CERTIFICATE_FILE = join(findCheckout(), '.local', 'service.pem');
@@ -27,15 +27,6 @@ export function ensureCertificate(): string {
     }
   }
   return readFileSync(CERTIFICATE_FILE, 'utf8');
-}
-
-/** The nearest folder above with a package: this code also runs from a bundle in the checkout. */
-function findCheckout(): string {
-  let folder = dirname(fileURLToPath(import.meta.url));
-  while (!existsSync(join(folder, 'package.json')) && folder !== dirname(folder)) {
-    folder = dirname(folder);
-  }
-  return folder;
 }
 
 const OBJECT_IDS = {

@@ -1,0 +1,270 @@
+import {
+  type AddTrackRequest,
+  DataPacket,
+  DisconnectReason,
+  LeaveRequest_Action,
+  RequestResponse_Reason,
+  type SessionDescription,
+  SignalRequest,
+  SignalResponse,
+  SubscriptionError,
+  type UpdateParticipantMetadata,
+} from '@livekit/protocol';
+import type { WebSocket } from 'ws';
+import type { Client, Participant, Room, ServerMessage } from '../room';
+import type { Connection } from './connection';
+import { createPublishing } from './publishing';
+import { readSections } from './sessionDescription';
+import { createSubscribing } from './subscribing';
+
+interface Needs {
+  room: Room;
+  participant: Participant;
+  socket: WebSocket;
+  /** The client's first one comes with its request to join. */
+  offer?: SessionDescription;
+  /** How long a client may be silent before its place is given up. */
+  keepPlaceMs: number;
+}
+
+/** The protocol's version; from the next one on, data channels would have fixed numbers. */
+const SERVER_INFO = { version: '1.9.0', protocol: 16 };
+const PING_SECONDS = { pingInterval: 5, pingTimeout: 15 };
+const ALLOW_QUALITY_EVERY_TICKS = 5;
+/** The room client cuts larger data into pieces. */
+const MAX_PACKET_BYTES = 128 * 1024;
+/** What a person may write about themselves is sent to everybody at each change. */
+const MAX_DESCRIPTION_LENGTH = 64 * 1024;
+/** A client that doesn't read its messages mustn't fill our memory. */
+const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
+
+/** The reasons after which the client is to come back by itself. */
+const PASSING_REASONS = [DisconnectReason.SIGNAL_CLOSE, DisconnectReason.SERVER_SHUTDOWN];
+
+/** WebRTC takes most of a second to load: none for a service without calls, and early for a call. */
+export const preloadConnections = () => import('./connection');
+
+/** Speaks with the room client of one person. */
+export function createClient({ room, participant, socket, offer, keepPlaceMs }: Needs): Client {
+  let line = socket;
+  let connection: Connection | undefined;
+  let isClosed = false;
+  let heardAtMs = performance.now();
+  let lastPacket = 0;
+  let ticks = 0;
+  let work = Promise.resolve();
+  const publishing = createPublishing(participant, () => connection);
+  const subscribing = createSubscribing({
+    connection: () => connection,
+    requestOffer: (value) => tell({ case: 'mediaSectionsRequirement', value }),
+  });
+  const unwatch = room.watch({
+    changed() {
+      const published = [...room.participants.values()].flatMap(({ tracks }) => [
+        ...tracks.values(),
+      ]);
+      subscribing.keepOnly(new Set(published));
+    },
+  });
+
+  function tell(message: ServerMessage): void {
+    if (line.readyState !== line.OPEN) return;
+    if (line.bufferedAmount > MAX_UNREAD_BYTES) line.terminate();
+    else line.send(new SignalResponse({ message }).toBinary());
+  }
+
+  /** Offers and candidates of one client must be dealt with one after the other. */
+  function enqueue(job: (connection: Connection) => Promise<void>): void {
+    work = work
+      .then(async () => {
+        connection ??= await connect();
+        if (isClosed) connection.close();
+        else await job(connection);
+      })
+      .catch((failure) => {
+        if (!isClosed)
+          console.error(`[service] Room ${room.name}: the connection failed:`, failure);
+      });
+  }
+
+  async function connect(): Promise<Connection> {
+    const { openConnection } = await preloadConnections();
+    return openConnection({
+      media: publishing.receive,
+      data: receiveData,
+      pictureWanted: subscribing.requestPicture,
+    });
+  }
+
+  async function answer(to: Connection, { sdp, id }: SessionDescription): Promise<void> {
+    const sections = readSections(sdp);
+    const answered = await to.answer(sdp, () => subscribing.arrange(sections));
+    const midToTrackId = subscribing.describe();
+    tell({ case: 'answer', value: { type: 'answer', sdp: answered, id, midToTrackId } });
+    if (publishing.follow(sections)) room.update(participant);
+  }
+
+  function receiveData(message: Buffer): void {
+    if (message.length > MAX_PACKET_BYTES) return;
+    const packet = parse(() => DataPacket.fromBinary(message));
+    if (!packet) return;
+    if (packet.sequence) lastPacket = packet.sequence;
+    // Whatever it says of itself: this is who sent it.
+    const sender = { participantSid: participant.sid, participantIdentity: participant.identity };
+    Object.assign(packet, sender);
+    if (packet.value.case === 'user') Object.assign(packet.value.value, sender);
+    room.send(packet, participant);
+  }
+
+  function describeAnew({
+    requestId,
+    name,
+    metadata,
+    attributes,
+  }: UpdateParticipantMetadata): void {
+    const all = { ...participant.attributes, ...attributes };
+    const wanted = {
+      name: name || participant.name,
+      metadata: metadata || participant.metadata,
+      // An empty text takes an attribute away.
+      attributes: Object.fromEntries(Object.entries(all).filter(([, value]) => value !== '')),
+    };
+    const isTooLong = JSON.stringify(wanted).length > MAX_DESCRIPTION_LENGTH;
+    const reason = isTooLong ? RequestResponse_Reason.LIMIT_EXCEEDED : RequestResponse_Reason.OK;
+    if (!isTooLong) {
+      Object.assign(participant, wanted);
+      room.update(participant);
+    }
+    tell({ case: 'requestResponse', value: { requestId, reason } });
+  }
+
+  function handle({ message }: SignalRequest): void {
+    switch (message.case) {
+      case 'pingReq': {
+        const lastPingTimestamp = message.value.timestamp;
+        const timestamp = BigInt(Date.now());
+        tell({ case: 'pongResp', value: { lastPingTimestamp, timestamp } });
+        break;
+      }
+      case 'offer':
+        enqueue((to) => answer(to, message.value));
+        break;
+      case 'trickle':
+        enqueue((to) => to.addCandidate(JSON.parse(message.value.candidateInit)));
+        break;
+      case 'addTrack':
+        publish(message.value);
+        break;
+      case 'mute': {
+        const track = participant.tracks.get(message.value.sid);
+        if (track) track.info.muted = message.value.muted;
+        room.update(participant);
+        break;
+      }
+      case 'subscription':
+        for (const sid of message.value.trackSids) subscribe(sid, message.value.subscribe);
+        break;
+      case 'updateMetadata':
+        describeAnew(message.value);
+        break;
+      case 'leave':
+        room.remove(participant, DisconnectReason.CLIENT_INITIATED);
+    }
+  }
+
+  function publish(request: AddTrackRequest): void {
+    const track = publishing.add(request);
+    if (!track) return;
+    tell({ case: 'trackPublished', value: { cid: request.cid, track: track.info } });
+    room.update(participant);
+  }
+
+  function subscribe(trackSid: string, isWanted: boolean): void {
+    const found = room.findTrack(trackSid);
+    if (found && isWanted) subscribing.add(found.track, found.owner);
+    else if (found) subscribing.remove(found.track);
+    else if (isWanted) {
+      const err = SubscriptionError.SE_TRACK_NOTFOUND;
+      tell({ case: 'subscriptionResponse', value: { trackSid, err } });
+    }
+  }
+
+  function listen(): void {
+    const own = line;
+    heardAtMs = performance.now();
+    own.on('message', (bytes: Buffer) => {
+      heardAtMs = performance.now();
+      const request = parse(() => SignalRequest.fromBinary(bytes));
+      if (request && !isClosed) handle(request);
+    });
+    own.on('close', () => {
+      heardAtMs = performance.now();
+    });
+    // The closing that follows is what counts.
+    own.on('error', () => {});
+  }
+
+  return {
+    tell,
+    deliver: (packet) => enqueue(async (to) => to.sendData(packet)),
+
+    begin() {
+      listen();
+      const others = [...room.participants.values()];
+      tell({
+        case: 'join',
+        value: {
+          room: room.describe(),
+          participant: participant.describe(),
+          otherParticipants: others.map((other) => other.describe()),
+          serverVersion: SERVER_INFO.version,
+          serverInfo: SERVER_INFO,
+          ...PING_SECONDS,
+        },
+      });
+      if (offer) enqueue((to) => answer(to, offer));
+    },
+
+    resume(socket) {
+      line.terminate();
+      line = socket;
+      listen();
+      tell({ case: 'reconnect', value: { serverInfo: SERVER_INFO, lastMessageSeq: lastPacket } });
+      const participants = [...room.participants.values()].map((other) => other.describe());
+      tell({ case: 'update', value: { participants } });
+    },
+
+    tick() {
+      ticks += 1;
+      if (ticks % ALLOW_QUALITY_EVERY_TICKS === 0) publishing.allowFullQuality();
+      // On an open line the next ping may be just about to come.
+      const pause = line.readyState === line.OPEN ? PING_SECONDS.pingInterval * 1000 : 0;
+      if (performance.now() - heardAtMs < keepPlaceMs + pause) return;
+      room.remove(participant, DisconnectReason.SIGNAL_CLOSE);
+    },
+
+    stopPublishing() {
+      for (const trackSid of publishing.removeAll()) {
+        tell({ case: 'trackUnpublished', value: { trackSid } });
+      }
+    },
+
+    close(reason) {
+      isClosed = true;
+      unwatch();
+      const { RECONNECT, DISCONNECT } = LeaveRequest_Action;
+      const action = PASSING_REASONS.includes(reason) ? RECONNECT : DISCONNECT;
+      tell({ case: 'leave', value: { reason, action } });
+      connection?.close();
+      line.close();
+    },
+  };
+}
+
+function parse<Message>(read: () => Message): Message | null {
+  try {
+    return read();
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,157 @@
+import {
+  useAudioLevelIndication as audioLevelExtension,
+  useSdesMid as midExtension,
+  useOPUS as opus,
+  PictureLossIndication,
+  ReceiverEstimatedMaxBitrate,
+  RTCPeerConnection,
+  type RTCRtpTransceiver,
+  RTP_EXTENSION_URI,
+  type RtcpPacket,
+  RtcpPayloadSpecificFeedback,
+  RtpHeader,
+  RtpPacket,
+  useSdesRTPStreamId as sizeExtension,
+  useVP8 as vp8,
+} from 'werift';
+import type { MediaPacket, Receiver } from '../room';
+import { createDataLine } from './dataLine';
+import { createNumbering } from './numbering';
+import { keepUnusedSections, takeLargestPicture } from './sessionDescription';
+
+export interface ConnectionEvents {
+  /** The first packets of a sender name the section on which it sends. */
+  media(packet: MediaPacket, mid: string | undefined): void;
+  data(message: Buffer): void;
+  /** The client can't show what it gets on this section before it has a whole picture. */
+  pictureWanted(mid: string): void;
+}
+
+export type Connection = ReturnType<typeof openConnection>;
+
+const BITS_PER_SECOND = 8_000_000n;
+
+/** The WebRTC connection with one client, over which everything runs in both directions. */
+export function openConnection(events: ConnectionEvents) {
+  const peer = new RTCPeerConnection(settings());
+  numberExtensions(peer);
+  const data = createDataLine(peer, events.data);
+  const numberings = new Map<string, ReturnType<typeof createNumbering>>();
+  let isListening = false;
+
+  function listen(): void {
+    const [transport] = peer.dtlsTransports;
+    if (isListening || !transport) return;
+    isListening = true;
+    transport.onRtp.subscribe(receive);
+    transport.onRtcp.subscribe(handleFeedback);
+  }
+
+  function receive({ header, payload }: RtpPacket): void {
+    let mid: string | undefined;
+    let decibelsDown: number | undefined;
+    for (const { id, payload: value } of header.extensions) {
+      const uri = peer.extIdUriMap[id];
+      if (uri === RTP_EXTENSION_URI.sdesMid) mid = value.toString();
+      if (uri === RTP_EXTENSION_URI.audioLevelIndication) decibelsDown = (value[0] ?? 0) & 127;
+    }
+    const { ssrc: source, sequenceNumber, timestamp, marker } = header;
+    events.media({ source, sequenceNumber, timestamp, marker, payload, decibelsDown }, mid);
+  }
+
+  function handleFeedback(packet: RtcpPacket): void {
+    if (!(packet instanceof RtcpPayloadSpecificFeedback)) return;
+    const { feedback } = packet;
+    if (!(feedback instanceof PictureLossIndication)) return;
+    const section = peer.getTransceivers().find(({ sender }) => sender.ssrc === feedback.mediaSsrc);
+    if (section?.mid) events.pictureWanted(section.mid);
+  }
+
+  function sectionOf(mid: string): RTCRtpTransceiver | undefined {
+    return peer.getTransceivers().find((section) => section.mid === mid);
+  }
+
+  function sendFeedback(feedback: RtcpPayloadSpecificFeedback['feedback']): void {
+    void peer.dtlsTransports[0]?.sendRtcp([new RtcpPayloadSpecificFeedback({ feedback })]);
+  }
+
+  return {
+    /** `arrange` is called in between, when the sections of the offer are there. */
+    async answer(offer: string, arrange: () => void): Promise<string> {
+      await peer.setRemoteDescription({ type: 'offer', sdp: takeLargestPicture(offer) });
+      listen();
+      arrange();
+      await peer.setLocalDescription(await peer.createAnswer());
+      // Otherwise an unused section would be given to the next new one, and its own be lost.
+      for (const section of peer.getTransceivers()) section.usedForSender = true;
+      return keepUnusedSections(peer.localDescription?.sdp ?? '');
+    },
+
+    addCandidate: (candidate: object) => peer.addIceCandidate(candidate),
+
+    /** From the next answer on, the client receives on this section what the answered function takes. */
+    startSending(mid: string, streamId: string): Receiver {
+      const section = sectionOf(mid);
+      if (!section) throw new Error(`There is no section ${mid}`);
+      section.setDirection('sendonly');
+      section.sender.streamId = streamId;
+      const numbering = numberings.get(mid) ?? createNumbering(section.kind as 'audio' | 'video');
+      numberings.set(mid, numbering);
+      numbering.startOver();
+      return (packet) => {
+        const header = new RtpHeader({ ...numbering.number(packet), marker: packet.marker });
+        void section.sender.sendRtp(new RtpPacket(header, packet.payload));
+      };
+    },
+
+    stopSending: (mid: string) => sectionOf(mid)?.setDirection('inactive'),
+
+    sendData: data.send,
+
+    requestPicture(source: number): void {
+      sendFeedback(new PictureLossIndication({ senderSsrc: 1, mediaSsrc: source }));
+    },
+
+    /** Without being told that there is room, a client sends pictures of a few kilobits. */
+    allowFullQuality(sources: number[]): void {
+      sendFeedback(
+        new ReceiverEstimatedMaxBitrate({
+          senderSsrc: 1,
+          mediaSsrc: 0,
+          ssrcNum: sources.length,
+          ssrcFeedbacks: sources,
+          bitrate: BITS_PER_SECOND,
+          brExp: 6,
+          brMantissa: Number(BITS_PER_SECOND) / 2 ** 6,
+        }),
+      );
+    },
+
+    close: () => void peer.close(),
+  };
+}
+
+function settings(): ConstructorParameters<typeof RTCPeerConnection>[0] {
+  const wishes = [{ type: 'nack' }, { type: 'nack', parameter: 'pli' }, { type: 'goog-remb' }];
+  return {
+    // Nobody outside is asked for our address.
+    iceServers: [],
+    iceUseIpv6: false,
+    bundlePolicy: 'max-bundle',
+    codecs: {
+      audio: [opus({ parameters: 'minptime=10;useinbandfec=1' })],
+      video: [vp8({ rtcpFeedback: wishes })],
+    },
+    headerExtensions: {
+      audio: [midExtension(), audioLevelExtension()],
+      video: [midExtension(), sizeExtension()],
+    },
+  };
+}
+
+/** Sound and pictures share one transport, on which an extension needs the same number for both. */
+function numberExtensions(peer: RTCPeerConnection): void {
+  const { audio = [], video = [] } = peer.config.headerExtensions;
+  const uris = [...new Set([...audio, ...video].map(({ uri }) => uri))];
+  for (const extension of [...audio, ...video]) extension.id = uris.indexOf(extension.uri) + 1;
+}

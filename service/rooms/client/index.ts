@@ -1,0 +1,1 @@
+export { createClient, preloadConnections } from './client';

@@ -1,0 +1,108 @@
+import { type AddTrackRequest, TrackType } from '@livekit/protocol';
+import { createTrack, type MediaPacket, type Participant, type PublishedTrack } from '../room';
+import type { Connection } from './connection';
+import type { Section } from './sessionDescription';
+
+/** Microphone, camera, screen and its sound are four; a few more may overlap while they change. */
+const MAX_TRACKS = 12;
+/** Senders needn't make a whole picture more often, however many ask for one. */
+const PICTURE_REQUEST_INTERVAL_MS = 300;
+
+interface Publication {
+  track: PublishedTrack;
+  /** The client's own name for the track. */
+  trackId: string;
+  /** Where it sends, once an offer has told it. */
+  mid?: string;
+  /** What its packets are marked with. */
+  source?: number;
+  pictureRequestedAtMs: number;
+}
+
+/** What one client sends: it announces a track first, then an offer says where it comes. */
+export function createPublishing(
+  participant: Participant,
+  connection: () => Connection | undefined,
+) {
+  const publications = new Set<Publication>();
+
+  function requestPicture(publication: Publication): void {
+    const { track, source, pictureRequestedAtMs } = publication;
+    const now = performance.now();
+    if (track.kind === 'audio' || source === undefined) return;
+    if (now - pictureRequestedAtMs < PICTURE_REQUEST_INTERVAL_MS) return;
+    publication.pictureRequestedAtMs = now;
+    connection()?.requestPicture(source);
+  }
+
+  function allowFullQuality(): void {
+    const sources = [...publications].flatMap(({ source }) => source ?? []);
+    if (sources.length > 0) connection()?.allowFullQuality(sources);
+  }
+
+  function remove(publication: Publication): void {
+    publications.delete(publication);
+    participant.tracks.delete(publication.track.info.sid);
+  }
+
+  return {
+    allowFullQuality,
+
+    /** Nothing when the client may not publish that, or has enough already. */
+    add(request: AddTrackRequest): PublishedTrack | undefined {
+      if (!participant.canPublish || publications.size >= MAX_TRACKS) return undefined;
+      const { cid, type, name, source, muted, width, height, layers, stream } = request;
+      if (type !== TrackType.AUDIO && type !== TrackType.VIDEO) return undefined;
+      const track = createTrack(
+        { type, name, source, muted, width, height, layers, stream, codecs: [{ cid }] },
+        () => requestPicture(publication),
+      );
+      const publication: Publication = {
+        track,
+        trackId: cid,
+        pictureRequestedAtMs: Number.NEGATIVE_INFINITY,
+      };
+      publications.add(publication);
+      participant.tracks.set(track.info.sid, track);
+      return track;
+    },
+
+    /** Takes from an offer what comes where; says whether something is no longer sent. */
+    follow(sections: Section[]): boolean {
+      const before = publications.size;
+      for (const publication of [...publications]) {
+        if (publication.mid === undefined) continue;
+        const section = sections.find(({ mid }) => mid === publication.mid);
+        const successor = [...publications].some(
+          ({ mid, trackId }) => mid === undefined && trackId === section?.trackId,
+        );
+        if (section?.use !== 'sends' || successor) remove(publication);
+      }
+      for (const publication of publications) {
+        publication.mid ??= sections.find(
+          ({ use, trackId }) => use === 'sends' && trackId === publication.trackId,
+        )?.mid;
+      }
+      return publications.size < before;
+    },
+
+    receive(packet: MediaPacket, mid: string | undefined): void {
+      let publication = [...publications].find(({ source }) => source === packet.source);
+      if (!publication && mid !== undefined) {
+        publication = [...publications].find((candidate) => candidate.mid === mid);
+        if (!publication) return;
+        publication.source = packet.source;
+        allowFullQuality();
+        if (publication.track.receivers.size > 0) requestPicture(publication);
+      }
+      publication?.track.send(packet);
+    },
+
+    /** Takes everything back that the client publishes; it is told to stop. */
+    removeAll(): string[] {
+      const sids = [...participant.tracks.keys()];
+      for (const publication of [...publications]) remove(publication);
+      return sids;
+    },
+  };
+}

@@ -1,0 +1,47 @@
+/** What a client's offer says about one of its media sections. */
+export interface Section {
+  mid: string;
+  kind: 'audio' | 'video';
+  /** Whether the client sends there, or waits for something to receive. */
+  use: 'sends' | 'receives' | 'nothing';
+  /** The client's own name for the track that it sends. */
+  trackId?: string;
+}
+
+export function readSections(offer: string): Section[] {
+  return splitSections(offer).flatMap((text) => {
+    const [, kind, port] = /^m=(audio|video) (\d+)/.exec(text) ?? [];
+    const mid = /^a=mid:(\S+)/m.exec(text)?.[1];
+    if (!kind || !mid || port === '0') return [];
+    const direction = /^a=(sendrecv|sendonly|recvonly|inactive)\r?$/m.exec(text)?.[1];
+    return {
+      mid,
+      kind: kind as Section['kind'],
+      use: direction === 'recvonly' ? 'receives' : direction === 'inactive' ? 'nothing' : 'sends',
+      trackId: /^a=msid:\S+ (\S+)/m.exec(text)?.[1],
+    };
+  });
+}
+
+/** Clients offer a picture in several sizes; they are to send only the largest. */
+export function takeLargestPicture(offer: string): string {
+  return splitSections(offer)
+    .map((section) => {
+      const sizes = /^a=simulcast:send (\S+)/m.exec(section)?.[1]?.split(';');
+      const largest = sizes?.at(-1)?.replace('~', '');
+      if (!largest) return section;
+      return section
+        .replace(/^a=simulcast:send .*$/m, `a=simulcast:send ${largest}`)
+        .replace(/^a=rid:(\S+) send.*\r\n/gm, (line, size) => (size === largest ? line : ''));
+    })
+    .join('');
+}
+
+/** An unused section has port 0 in our answers, with which a client would give it up for good. */
+export function keepUnusedSections(answer: string): string {
+  return answer.replace(/^m=(audio|video) 0 /gm, 'm=$1 9 ');
+}
+
+function splitSections(description: string): string[] {
+  return description.split(/^(?=m=)/m);
+}

@@ -1,0 +1,1 @@
+export { createMediaRooms, type MediaRooms } from './mediaRooms';

@@ -1,0 +1,143 @@
+import type { Server } from 'node:https';
+import { DisconnectReason } from '@livekit/protocol';
+import type { Router } from '../http';
+import { preloadConnections } from './client';
+import { dataPacket } from './dataPacket';
+import { openEntrance } from './entrance';
+import { type Pass, signPass } from './passes';
+import { createRoom, type Participant, type Room } from './room';
+import { addSampleSpeaker, type SampleSpeaker } from './sampleSpeaker';
+import { addTranslators, type Translators } from './translation';
+
+export interface MediaRoomsOptions {
+  /** The service's own. */
+  server: Server;
+  router: Router;
+  signingKey: Buffer;
+  /** How long somebody whose connection broke can come back as if nothing had happened. */
+  keepPlaceMs?: number;
+}
+
+export interface RoomOptions {
+  name: string;
+  translated: boolean;
+  onJoined?(identity: string): void;
+  /** `remaining` are the people who are still there. */
+  onLeft?(identity: string, remaining: string[]): void;
+  onEmpty?(): void;
+}
+
+export type MediaRooms = ReturnType<typeof createMediaRooms>;
+
+interface OpenRoom {
+  room: Room;
+  translators?: Translators;
+}
+
+const KEEP_PLACE_MS = 20_000;
+
+/** Rooms in which people hear and see each other. All that is known of them goes with the service. */
+export function createMediaRooms(options: MediaRoomsOptions) {
+  const { server, router, signingKey, keepPlaceMs = KEEP_PLACE_MS } = options;
+  const rooms = new Map<string, OpenRoom>();
+  const find = (name: string): Room | undefined => rooms.get(name)?.room;
+  openEntrance({ server, router, signingKey, keepPlaceMs, find });
+
+  function participantIn(room: string, identity: string): Participant | undefined {
+    return find(room)?.participants.get(identity);
+  }
+
+  function people(room: string): string[] {
+    return (find(room)?.people() ?? []).map(({ identity }) => identity);
+  }
+
+  function close(name: string, reason = DisconnectReason.ROOM_DELETED): void {
+    const open = rooms.get(name);
+    if (!open) return;
+    // First, so that the leaving of everybody is no news to anyone.
+    rooms.delete(name);
+    open.translators?.close();
+    for (const participant of [...open.room.participants.values()]) {
+      open.room.remove(participant, reason);
+    }
+  }
+
+  return {
+    people,
+    close: (room: string): void => close(room),
+
+    /** The address that a client gets, on the host under which the service was asked. */
+    addressFor: (host: string): string => `wss://${host}`,
+
+    /** Makes the room if it isn't there. */
+    open({ name, translated, onJoined, onLeft, onEmpty }: RoomOptions): void {
+      if (rooms.has(name)) return;
+      const room = createRoom(name, {
+        joined: (identity) => onJoined?.(identity),
+        left(identity) {
+          if (find(name) !== room) return;
+          const remaining = people(name);
+          onLeft?.(identity, remaining);
+          if (remaining.length === 0) onEmpty?.();
+        },
+      });
+      preloadConnections();
+      rooms.set(name, { room, translators: translated ? addTranslators(room) : undefined });
+    },
+
+    /** A signed pass for one person. It opens the room only as long as that is there. */
+    pass: (person: Pass): string => signPass(signingKey, person),
+
+    /** Sends a packet of the service itself to everybody, or to some. */
+    send(room: string, topic: string, payload: object, to?: string[]): void {
+      find(room)?.send(dataPacket({ topic, payload, to }));
+    },
+
+    /** Puts one of the sample people in the room, who says phrases of their language. */
+    joinSpeaker(name: string, speaker: SampleSpeaker): { leave(): void } {
+      const open = rooms.get(name);
+      if (!open) return { leave() {} };
+      const translate = (identity: string, position: number) =>
+        open.translators?.translate(identity, position);
+      return addSampleSpeaker({ room: open.room, translate }, speaker);
+    },
+
+    /** The language in which somebody listens from now on. */
+    setListenLanguage(room: string, identity: string, language: string): void {
+      const participant = participantIn(room, identity);
+      if (!participant) return;
+      participant.listenLanguage = language;
+      find(room)?.update(participant);
+    },
+
+    setPermission(room: string, identity: string, { canPublish }: { canPublish: boolean }): void {
+      const participant = participantIn(room, identity);
+      if (!participant) return;
+      participant.canPublish = canPublish;
+      if (!canPublish) participant.client?.stopPublishing();
+      find(room)?.update(participant);
+    },
+
+    /** Turns somebody's microphone or camera off. They can turn it on again. */
+    mute(room: string, identity: string, kind: 'audio' | 'video' = 'audio'): void {
+      const participant = participantIn(room, identity);
+      if (!participant) return;
+      for (const track of participant.tracks.values()) {
+        if (track.kind !== kind || track.info.muted) continue;
+        track.info.muted = true;
+        participant.client?.tell({ case: 'mute', value: { sid: track.info.sid, muted: true } });
+      }
+      find(room)?.update(participant);
+    },
+
+    remove(room: string, identity: string): void {
+      const participant = participantIn(room, identity);
+      if (participant) find(room)?.remove(participant, DisconnectReason.PARTICIPANT_REMOVED);
+    },
+
+    /** The service ends. Clients try to come back, and find the rooms that were opened again. */
+    end(): void {
+      for (const name of [...rooms.keys()]) close(name, DisconnectReason.SERVER_SHUTDOWN);
+    },
+  };
+}

@@ -1,0 +1,14 @@
+export {
+  type Client,
+  createParticipant,
+  type Participant,
+  type ServerMessage,
+} from './participant';
+export {
+  createTrack,
+  type MediaPacket,
+  type PublishedTrack,
+  type Receiver,
+  SILENCE,
+} from './publishedTrack';
+export { createRoom, type Room } from './room';

@@ -1,0 +1,3 @@
+export { phraseIn } from './phrases';
+export { play } from './play';
+export { recordingOf } from './recordings';
