@@ -105,14 +105,9 @@ export async function startService(options: ServiceOptions) {
 
   let origin = '';
   const pictures = createPictures(data.pictures, () => origin);
-  const presence = createPresenceBook((userId, { isOnline, active }) => {
+  const presence = createPresenceBook((userId, { isOnline }) => {
     if (!isOnline) users.markSeen(userId);
-    events.calls(contacts.acquaintances(userId), 'user_status_changed', {
-      user_id: userId,
-      username: users.byId(userId)?.username ?? '',
-      is_online: isOnline,
-      active,
-    });
+    people.tellPresence(userId, contacts.acquaintances(userId));
   });
   const people = createPeople({ users, contacts, messages, pictures, presence, events });
   // Nobody can enter these: a call rings and is answered, and ends by itself.
@@ -139,6 +134,7 @@ export async function startService(options: ServiceOptions) {
     files,
     together,
     events,
+    introduce: people.introduce,
   });
 
   const sampleWorld =
@@ -169,7 +165,7 @@ export async function startService(options: ServiceOptions) {
   addPictureCalls(router, { store: data.pictures, pictures, users, people });
   addPeopleCalls(router, { users, people, presence });
   addContactCalls(router, { users, contacts, people, events });
-  addGroupCalls(router, { users, groups, messages, pictures, together, events });
+  addGroupCalls(router, { users, groups, messages, pictures, people, together, events });
   addMessageCalls(router, conversations);
   addFileCalls(router, { files, groups, users });
   addTranslationCalls(router);

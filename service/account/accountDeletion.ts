@@ -103,6 +103,7 @@ function deleteAccount(data: Data, user: User): void {
   const { users, contacts, groups, messages, pictures, calls } = data;
   for (const { id } of groups.of(user.id)) {
     groups.leave(id, user.id);
+    groups.ensureAdmin(id);
     messages.forgetUnread(id, user.id);
   }
   messages.removeAllOf(user.id);

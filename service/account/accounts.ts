@@ -1,6 +1,6 @@
 import { isLanguage } from '../configuration';
 import type { User, Users } from '../data';
-import { ok, type Router, refuse, textOf } from '../http';
+import { ok, type Router, refuse, refuseInWords, textOf } from '../http';
 import type { People, Pictures } from '../people';
 import type { IdentityProvider } from './identityProvider';
 import { hashPassword, isPassword } from './passwords';
@@ -36,13 +36,13 @@ export function addAccountCalls(router: Router, needs: Needs): void {
     if (missing.length > 0) return refuse(400, 'CONSENT_REQUIRED', { missing });
     const email = textOf(body.email);
     const objection = objectionToEmail(email);
-    if (objection) return refuse(400, objection, { message: TEXTS[objection] });
+    if (objection) return refuseInWords(400, objection, TEXTS[objection]);
     const password = typeof body.password === 'string' ? body.password : '';
     if (password.length < MIN_PASSWORD_LENGTH) {
-      return refuse(400, 'WEAK_PASSWORD', { message: TEXTS.WEAK_PASSWORD });
+      return refuseInWords(400, 'WEAK_PASSWORD', 'weakPassword');
     }
     const passwordHash = await hashPassword(password);
-    if (users.byEmail(email)) return refuse(409, 'EMAIL_TAKEN', { message: TEXTS.EMAIL_TAKEN });
+    if (users.byEmail(email)) return refuseInWords(409, 'EMAIL_TAKEN', 'emailTaken');
     const user = users.add({
       email,
       password_hash: passwordHash,
@@ -60,7 +60,7 @@ export function addAccountCalls(router: Router, needs: Needs): void {
     const user = users.byEmail(email);
     if (!(await isPassword(String(body.password ?? ''), user?.password_hash ?? null)) || !user) {
       failedLogins.add(email);
-      return refuse(401, 'BAD_CREDENTIALS', { message: TEXTS.BAD_CREDENTIALS });
+      return refuseInWords(401, 'BAD_CREDENTIALS', 'badCredentials');
     }
     failedLogins.forget(email);
     return ok({ ...signIn.open(user, call, body), user: ownUser(user) });
@@ -148,14 +148,7 @@ export function addAccountCalls(router: Router, needs: Needs): void {
   router.open('POST', '/api/auth/recover-password', () => ok());
 }
 
-/** Shown to the person as they stand. */
-const TEXTS = {
-  BAD_CREDENTIALS: 'El correo o la contraseña no son correctos.',
-  EMAIL_TAKEN: 'Ese correo ya tiene una cuenta.',
-  INVALID_EMAIL: 'Ese correo no es válido.',
-  BAD_EMAIL_DOMAIN: 'Ese dominio no puede recibir correo.',
-  WEAK_PASSWORD: `La contraseña necesita al menos ${MIN_PASSWORD_LENGTH} caracteres.`,
-};
+const TEXTS = { INVALID_EMAIL: 'invalidEmail', BAD_EMAIL_DOMAIN: 'badEmailDomain' } as const;
 
 function objectionToEmail(email: string): 'INVALID_EMAIL' | 'BAD_EMAIL_DOMAIN' | null {
   if (!/^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(email)) return 'INVALID_EMAIL';

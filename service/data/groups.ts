@@ -96,6 +96,10 @@ export function createGroups({ database, nextChange }: DataFile) {
     join.run(groupId, userId, role, Date.now(), nextChange());
   }
 
+  function setMemberRole(groupId: string, userId: string, role: Role): void {
+    setRole.run(role, nextChange(), groupId, userId);
+  }
+
   return {
     byId: (id: string) => byId.get(id),
     of: (userId: string) => of.all(userId),
@@ -122,8 +126,15 @@ export function createGroups({ database, nextChange }: DataFile) {
       leave.run(Date.now(), nextChange(), groupId, userId);
     },
 
-    setRole(groupId: string, userId: string, role: Role): void {
-      setRole.run(role, nextChange(), groupId, userId);
+    setRole: setMemberRole,
+
+    /** Where no administrator is left, whoever is there longest becomes one; answers that person. */
+    ensureAdmin(groupId: string): string | undefined {
+      const remaining = members.all(groupId);
+      if (remaining.some(({ role }) => role === 'admin')) return undefined;
+      const heir = remaining[0]?.user_id;
+      if (heir) setMemberRole(groupId, heir, 'admin');
+      return heir;
     },
 
     /** Also the deleted ones. */

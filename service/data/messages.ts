@@ -190,10 +190,21 @@ export function createMessages({ database, nextChange }: DataFile) {
        WHERE sender_id = @user AND m.changed > @since
      ) ORDER BY created LIMIT @limit`,
   );
-  const latest = database.prepare<[string], Row>(
-    `SELECT * FROM messages WHERE conversation_id = ? AND deleted_at IS NULL
+  const latest = database.prepare<{ conversation: string; user: string }, Row>(
+    `SELECT * FROM messages
+     WHERE conversation_id = @conversation AND deleted_at IS NULL AND (sender_id = @user OR EXISTS (
+       SELECT 1 FROM receipts WHERE message_id = messages.id AND user_id = @user
+     ))
      ORDER BY sent_at DESC, created DESC LIMIT 1`,
   );
+  const receivers = database
+    .prepare<[string], string>('SELECT user_id FROM receipts WHERE message_id = ?')
+    .pluck();
+  const hasOthers = database
+    .prepare<[string, string], number>(
+      'SELECT 1 FROM messages WHERE conversation_id = ? AND id <> ? LIMIT 1',
+    )
+    .pluck();
   const countUnread = database
     .prepare<[string, string], number>(
       `SELECT COUNT(*) FROM receipts r JOIN messages m ON m.id = r.message_id
@@ -227,7 +238,7 @@ export function createMessages({ database, nextChange }: DataFile) {
       for (const receiver of receivers) {
         addReceipt.run(id, receiver, conversation_id, sent_at, change);
       }
-      if (!group_id) {
+      if (!group_id && receivers.length > 0) {
         const [first, second] = [sender_id, ...receivers].sort();
         addConversation.run(conversation_id, first, second, change);
       }
@@ -299,8 +310,14 @@ export function createMessages({ database, nextChange }: DataFile) {
     changed: (user: string, since: number, limit: number) =>
       changed.all({ user, since, limit }).map(parse),
 
-    latest(conversationId: string): Message | undefined {
-      const row = latest.get(conversationId);
+    /** To whom a message went. */
+    receivers: (id: string) => receivers.all(id),
+    isFirst: ({ conversation_id: conversation, id }: Message) =>
+      hasOthers.get(conversation, id) === undefined,
+
+    /** The latest that this person may see. */
+    latest(conversation: string, user: string): Message | undefined {
+      const row = latest.get({ conversation, user });
       return row && parse(row);
     },
     countUnread: (conversationId: string, userId: string) =>

@@ -1,4 +1,4 @@
-export { type Answer, bytes, ok, refuse } from './answers';
+export { type Answer, bytes, ok, refuse, refuseInWords } from './answers';
 export { type Call, isRecord, textOf } from './call';
 export { ensureCertificate, readCertificate } from './certificate';
 export { showPage } from './pages';

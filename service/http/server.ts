@@ -4,6 +4,7 @@ import type { TokenCheck } from '../account';
 import { type Answer, refuse } from './answers';
 import { BodyTooLarge, createCall } from './call';
 import type { Router } from './router';
+import { readAcceptedLanguages, textIn } from './texts';
 
 interface Needs {
   /** PEM text of the certificate and its key. */
@@ -39,11 +40,21 @@ export function createHttpServer({ certificate, router, checkToken }: Needs): Se
     if (!found) return refuse(404, 'NOT_FOUND');
     const { route } = found;
     const call = createCall(request, url, decode(found.params));
-    if (route.open) return route.handle(call);
+    const accepted = readAcceptedLanguages(request.headers['accept-language']);
+    if (route.open) return inWords(await route.handle(call), accepted);
     const check = checkToken(request.headers.authorization?.replace(/^Bearer /i, '') ?? '');
     if (!check.ok) return refuse(401, check.reason);
-    return route.handle({ ...call, user: check.user, session: check.session });
+    const { user, session } = check;
+    const answer = await route.handle({ ...call, user, session });
+    return inWords(answer, [user.preferred_language ?? '', ...accepted]);
   }
+}
+
+function inWords(answer: Answer, languages: string[]): Answer {
+  const { text, body } = answer;
+  return text
+    ? { ...answer, body: { ...(body as object), message: textIn(languages, text) } }
+    : answer;
 }
 
 /** The pages live on an origin of their own, so the browser asks for leave before every call. */

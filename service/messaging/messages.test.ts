@@ -102,14 +102,8 @@ describe('a direct message', () => {
 
   it('is refused where it can’t go, and broken ones harm nobody', async () => {
     const sender = await open(ana);
-    const stranger = await service.signUp('stranger');
-    await service.request('POST', '/api/blocks', {
-      token: stranger.token,
-      body: { user_id: ana.id },
-    });
     const good = textMessage({ receiver_id: ben.id }, 'Hola');
     for (const [change, error] of [
-      [{ receiver_id: stranger.id }, 'blocked'],
       [{ receiver_id: 'nobody' }, 'receiver_not_found'],
       [{ receiver_id: ana.id }, 'receiver_not_found'],
       [{ group_id: 'none' }, 'not_in_group'],
@@ -128,6 +122,27 @@ describe('a direct message', () => {
     const sent = next(sender, 'message_sent');
     sender.emit('send_message', good);
     expect(await sent).toEqual({ message_id: good.id });
+  });
+
+  it('seems sent to whoever is blocked, and reaches nobody', async () => {
+    const stranger = await service.signUp('stranger');
+    const body = { user_id: ana.id };
+    await service.request('POST', '/api/blocks', { token: stranger.token, body });
+    const [sender, receiver] = [await open(ana), await open(stranger)];
+    const heard: string[] = [];
+    receiver.onAny((event) => heard.push(event));
+    const message = textMessage({ receiver_id: stranger.id }, '¿Estás ahí?');
+    for (const event of ['send_message', 'delete_message']) {
+      sender.emit(event, { ...message, message_id: message.id });
+      if (event === 'send_message') await next(sender, 'message_sent');
+    }
+    const fromBen = await open(ben);
+    fromBen.emit('send_message', textMessage({ receiver_id: stranger.id }, 'Hola'));
+    await next(receiver, 'new_message');
+    expect(heard).toEqual(['new_message']);
+    const sync = { token: stranger.token, body: { sync_token: '*' } };
+    const { messages, conversations } = (await service.request('POST', '/api/sync', sync)).body;
+    expect([messages.length, conversations.length]).toEqual([1, 1]);
   });
 
   it('is corrected and taken back by its sender only', async () => {

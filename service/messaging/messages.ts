@@ -36,6 +36,8 @@ interface Needs {
   files: Files;
   together: Data['together'];
   events: Events;
+  /** Shows people who just got to know each other who is there. */
+  introduce(newcomer: string, others: string[]): void;
 }
 
 type Sending =
@@ -45,7 +47,7 @@ export type Conversations = ReturnType<typeof createConversations>;
 
 /** What happens to messages between their sender and everyone who may read them. */
 export function createConversations(needs: Needs) {
-  const { users, contacts, groups, messages, files, together, events } = needs;
+  const { users, contacts, groups, messages, files, together, events, introduce } = needs;
   const listeners = new Set<(message: Message, receivers: string[]) => void>();
 
   /** Where a message goes, or why it can't go there. */
@@ -60,15 +62,16 @@ export function createConversations(needs: Needs) {
     }
     const receiver = users.byId(String(record.receiver_id));
     if (!receiver || receiver.id === sender.id) return 'receiver_not_found';
-    if (contacts.isBlocked(receiver.id, sender.id)) return 'blocked';
     const conversationId = directConversationId(sender.id, receiver.id);
-    return { conversationId, groupId: null, receivers: [receiver.id] };
+    // Who is blocked doesn't learn of it: the message is sent, and reaches nobody.
+    const receivers = contacts.isBlocked(receiver.id, sender.id) ? [] : [receiver.id];
+    return { conversationId, groupId: null, receivers };
   }
 
   function receiversOf(message: Message): string[] {
     const people = message.group_id
       ? groups.members(message.group_id).map(({ user_id }) => user_id)
-      : message.conversation_id.split('_');
+      : messages.receivers(message.id);
     return people.filter((id) => id !== message.sender_id);
   }
 
@@ -135,6 +138,7 @@ export function createConversations(needs: Needs) {
       const receivers = receiversOf(message);
       const event = message.group_id ? 'group_message' : 'new_message';
       events.messaging([message.sender_id, ...receivers], event, toWire(message), fromSession);
+      if (!message.group_id && messages.isFirst(message)) introduce(message.sender_id, receivers);
       for (const listener of listeners) listener(message, receivers);
     },
 

@@ -125,7 +125,7 @@ export function addSyncCalls(router: Router, data: Data, pictures: Pictures): vo
 
   function toConversation({ id, first_user, second_user }: Conversation, viewerId: string) {
     const other = users.byId(first_user === viewerId ? second_user : first_user);
-    const last = messages.latest(id);
+    const last = messages.latest(id, viewerId);
     const type = String(last?.content.type ?? 'text');
     return {
       id,

@@ -1,5 +1,5 @@
 import type { Contacts, Users } from '../data';
-import { ok, type Router, refuse, type SignedInCall } from '../http';
+import { ok, type Router, refuse, refuseInWords, type SignedInCall } from '../http';
 import type { Events } from '../sockets';
 import type { People } from './people';
 
@@ -26,11 +26,12 @@ export function addContactCalls(router: Router, { users, contacts, people, event
 
   router.signedIn('POST', '/api/contacts', async ({ user, readJson }) => {
     const other = users.byId(String((await readJson()).userId));
-    if (!other || other.id === user.id) return refuse(404, 'NOT_FOUND', { message: 'No existe.' });
+    if (!other || other.id === user.id) return refuseInWords(404, 'NOT_FOUND', 'noSuchPerson');
     if (contacts.has(user.id, other.id)) {
-      return refuse(409, 'ALREADY_CONTACT', { message: 'Ya está en tus contactos.' });
+      return refuseInWords(409, 'ALREADY_CONTACT', 'alreadyContact');
     }
     const id = contacts.add(user.id, other.id);
+    people.introduce(user.id, [other.id]);
     return ok({ data: { id, user: people.profile(other, user.id) } });
   });
 

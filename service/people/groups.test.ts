@@ -84,6 +84,25 @@ it('obeys its administrators only, and is invisible to strangers', async () => {
   expect((await ask(ben, 'PATCH', `/${id}`, { name: 'Nuestro' })).status).toBe(200);
 });
 
+it('shows on the other devices of who makes it, and is never without an administrator', async () => {
+  const login = { email: ana.email, password: ana.password, deviceId: 'laptop' };
+  const { token } = (await service.request('POST', '/api/auth/login', { body: login })).body;
+  const laptop = await open({ ...ana, token });
+  const heir = await open(ben);
+  const [onLaptop, atHeir] = [next(laptop, 'group_created'), next(heir, 'group_created')];
+  const id = await makeGroup(ben, eva);
+  // A group that names its maker is taken for one that this device made itself.
+  expect(await onLaptop).toMatchObject({ id, name: 'Viaje' });
+  expect(await onLaptop).not.toHaveProperty('created_by');
+
+  await atHeir;
+  const inherited = next(heir, 'group_created');
+  await ask(ana, 'DELETE', `/${id}/leave`);
+  const { members } = await inherited;
+  const admins = members.filter(({ role }: { role: string }) => role === 'admin');
+  expect(admins).toMatchObject([{ user_id: ben.id }]);
+});
+
 it('shuts out whoever has left', async () => {
   const id = await makeGroup(ben);
   const say = async (user: TestUser, text: string) => {

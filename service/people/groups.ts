@@ -1,6 +1,7 @@
 import type { Data, Group, Groups, Member, Messages, Users } from '../data';
-import { ok, type Router, refuse, type SignedInCall, textOf } from '../http';
+import { ok, type Router, refuse, refuseInWords, type SignedInCall, textOf } from '../http';
 import type { Events } from '../sockets';
+import type { People } from './people';
 import type { Pictures } from './pictures';
 
 interface Needs {
@@ -8,12 +9,13 @@ interface Needs {
   groups: Groups;
   messages: Messages;
   pictures: Pictures;
+  people: People;
   together: Data['together'];
   events: Events;
 }
 
-const NOT_FOUND = refuse(404, 'NOT_FOUND', { message: 'Ese grupo no existe.' });
-const NOT_ADMIN = refuse(403, 'FORBIDDEN', { message: 'Eso solo lo hacen los administradores.' });
+const NOT_FOUND = refuseInWords(404, 'NOT_FOUND', 'noSuchGroup');
+const NOT_ADMIN = refuseInWords(403, 'FORBIDDEN', 'onlyAdmins');
 
 export function toWireGroup(group: Group, pictures: Pictures) {
   return {
@@ -35,7 +37,7 @@ export function toWireMember({ group_id, user_id, username, role, joined_at }: M
 }
 
 export function addGroupCalls(router: Router, needs: Needs): void {
-  const { users, groups, messages, pictures, together, events } = needs;
+  const { users, groups, messages, pictures, people, together, events } = needs;
 
   const idsOfMembers = (groupId: string) => groups.members(groupId).map(({ user_id }) => user_id);
 
@@ -50,10 +52,21 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     ok({ groups: groups.of(user.id).map((group) => toWireGroup(group, pictures)) }),
   );
 
-  router.signedIn('POST', '/api/groups', async ({ user, readJson }) => {
+  /** Gives people the group as if it were new to them. */
+  function tellWhole(group: Group, receivers: string[], exceptSession?: string): void {
+    const members = groups.members(group.id).map(toWireMember);
+    const whole = { ...toWireGroup(group, pictures), group_id: group.id, members };
+    for (const id of receivers) {
+      // Tavio takes a group of one's own making for known, which it isn't on one's other devices.
+      const payload = id === group.created_by ? { ...whole, created_by: undefined } : whole;
+      events.messaging([id], 'group_created', payload, exceptSession);
+    }
+  }
+
+  router.signedIn('POST', '/api/groups', async ({ user, session, readJson }) => {
     const body = await readJson();
     const name = textOf(body.name);
-    if (!name) return refuse(400, 'NAME_REQUIRED', { message: 'El grupo necesita un nombre.' });
+    if (!name) return refuseInWords(400, 'NAME_REQUIRED', 'groupNeedsName');
     const wanted = Array.isArray(body.member_ids) ? body.member_ids.map(String) : [];
     const others = [...new Set(wanted)].filter((id) => id !== user.id && users.byId(id));
     const group = together(() => {
@@ -70,11 +83,10 @@ export function addGroupCalls(router: Router, needs: Needs): void {
       group: toWireGroup(group, pictures),
       members: groups.members(group.id).map(toWireMember),
     };
-    events.messaging([user.id, ...others], 'group_created', {
-      ...answer.group,
-      group_id: group.id,
-      members: answer.members,
-    });
+    tellWhole(group, [user.id, ...others], session.id);
+    for (const [index, id] of others.entries()) {
+      people.introduce(id, [user.id, ...others.slice(0, index)]);
+    }
     return ok(answer);
   });
 
@@ -141,7 +153,7 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     if (!place.isAdmin) return NOT_ADMIN;
     const { group } = place;
     const newcomer = users.byId(String((await call.readJson()).user_id));
-    if (!newcomer) return refuse(404, 'USER_NOT_FOUND', { message: 'Esa persona no existe.' });
+    if (!newcomer) return refuseInWords(404, 'USER_NOT_FOUND', 'noSuchPerson');
     if (groups.member(group.id, newcomer.id)) return refuse(409, 'ALREADY_MEMBER');
     groups.join(group.id, newcomer.id, 'member');
     const others = idsOfMembers(group.id).filter((id) => id !== newcomer.id);
@@ -151,11 +163,8 @@ export function addGroupCalls(router: Router, needs: Needs): void {
       username: newcomer.username ?? '',
     });
     // For the newcomer the whole group is new.
-    events.messaging([newcomer.id], 'group_created', {
-      ...toWireGroup(group, pictures),
-      group_id: group.id,
-      members: groups.members(group.id).map(toWireMember),
-    });
+    tellWhole(group, [newcomer.id]);
+    people.introduce(newcomer.id, others);
     return ok({ member: memberOf(group.id, newcomer.id) });
   });
 
@@ -187,10 +196,13 @@ export function addGroupCalls(router: Router, needs: Needs): void {
   function takeOut(groupId: string, userId: string, event: 'member_left' | 'member_removed'): void {
     const everyone = idsOfMembers(groupId);
     const username = users.byId(userId)?.username ?? '';
-    together(() => {
+    const heir = together(() => {
       groups.leave(groupId, userId);
       messages.forgetUnread(groupId, userId);
+      return groups.ensureAdmin(groupId);
     });
     events.messaging(everyone, event, { group_id: groupId, user_id: userId, username });
+    const group = heir && groups.byId(groupId);
+    if (group) tellWhole(group, [heir]);
   }
 }

@@ -102,6 +102,37 @@ it('tells acquaintances who is there, counting every window', async () => {
   });
 });
 
+it('shows new acquaintances to each other', async () => {
+  const [one, two] = [await service.signUp('one'), await service.signUp('two')];
+  const windows = [];
+  for (const { token } of [one, two]) {
+    const window = service.connect('/', token);
+    windows.push(window);
+    await next(window, 'connect');
+    window.emit('user_status_update', { isOnline: true });
+    window.emit('get_online_users', {});
+    await next(window, 'online_users_list');
+  }
+  const seen = windows.map((window) => next(window, 'user_status_changed'));
+  const messaging = service.connect('/messaging', one.token);
+  messaging.emit('send_message', textMessage({ receiver_id: two.id }, 'Hola'));
+  expect(await Promise.all(seen)).toMatchObject([
+    { user_id: two.id, is_online: true },
+    { user_id: one.id, is_online: true },
+  ]);
+});
+
+it('says what went wrong in the person’s language', async () => {
+  const refusal = async (token: string) =>
+    (await service.request('POST', '/api/contacts', { token, body: { userId: 'nobody' } })).body;
+  expect((await refusal(ben.token)).message).toBe('That person does not exist.');
+  const fritz = await service.signUp('fritz', { preferred_language: 'de' });
+  expect((await refusal(fritz.token)).message).toBe('Diese Person gibt es nicht.');
+  const login = { body: { email: 'no@example.org' }, headers: { 'Accept-Language': 'fr-CH, en' } };
+  const { body } = await service.request('POST', '/api/auth/login', login);
+  expect(body.message).toBe("L'adresse e-mail ou le mot de passe est incorrect.");
+});
+
 it('keeps a picture, shows it to image elements and announces it', async () => {
   const watcher = service.connect('/messaging', ana.token);
   await next(watcher, 'connect');

@@ -21,7 +21,26 @@ export type People = ReturnType<typeof createPeople>;
 /** What people learn of each other. */
 export function createPeople(needs: Needs) {
   const { users, contacts, messages, pictures, presence, events } = needs;
+
+  function tellPresence(userId: string, receivers: string[]): void {
+    const { isOnline, active } = presence.of(userId);
+    events.calls(receivers, 'user_status_changed', {
+      user_id: userId,
+      username: users.byId(userId)?.username ?? '',
+      is_online: isOnline,
+      active,
+    });
+  }
+
   return {
+    tellPresence,
+
+    /** People who just got to know each other see at once who is there. */
+    introduce(newcomer: string, others: string[]): void {
+      tellPresence(newcomer, others);
+      for (const id of others) tellPresence(id, [newcomer]);
+    },
+
     /** A person as others see them. */
     profile(user: User, viewerId: string) {
       return {
