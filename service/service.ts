@@ -13,10 +13,9 @@ import {
 import {
   addCallHistoryRequests,
   addDirectCallRequests,
+  type CallRooms,
   type CallTimes,
   createDirectCalls,
-  createFakeRooms,
-  type MediaRooms,
 } from './calls';
 
 import { addConfigurationCalls } from './configuration';
@@ -60,12 +59,10 @@ export interface ServiceOptions extends Partial<CallTimes> {
   sampleWorld?: boolean;
   /** Whether the messaging socket resumes its state after a short break. */
   recovery?: boolean;
-  /** How long somebody whose connection broke keeps the place in a media room. */
-  keepPlaceMs?: number;
   confirmEmailAfterMs?: number;
   tokenLifetimeSeconds?: number;
   /** Takes the place of the service's own. */
-  mediaRooms?: MediaRooms;
+  mediaRooms?: CallRooms;
   /** Takes the letters in place of the service's output. */
   sendMail?(letter: Letter): void;
 }
@@ -96,11 +93,12 @@ export async function startService(options: ServiceOptions) {
   });
   const sockets = createSockets({ server, tokens, recovery: options.recovery ?? true });
   const { events } = sockets;
+  const absenceLimitMs = options.absenceLimitMs ?? ABSENCE_LIMIT_MS;
   const mediaRooms = createMediaRooms({
     server,
     router,
     signingKey: data.signingKey,
-    keepPlaceMs: options.keepPlaceMs,
+    keepPlaceMs: absenceLimitMs,
   });
 
   let origin = '';
@@ -110,14 +108,12 @@ export async function startService(options: ServiceOptions) {
     people.tellPresence(userId, contacts.acquaintances(userId));
   });
   const people = createPeople({ users, contacts, messages, pictures, presence, events });
-  // Nobody can enter these: a call rings and is answered, and ends by itself.
-  const rooms = options.mediaRooms ?? createFakeRooms().rooms;
   const directCalls = createDirectCalls({
     data,
-    rooms,
+    rooms: options.mediaRooms ?? mediaRooms,
     events,
     ringLimitMs: options.ringLimitMs ?? RING_LIMIT_MS,
-    absenceLimitMs: options.absenceLimitMs ?? ABSENCE_LIMIT_MS,
+    absenceLimitMs,
   });
   const signIn = createSignIn({
     sessions,
@@ -184,6 +180,7 @@ export async function startService(options: ServiceOptions) {
         .acquaintances(userId)
         .filter((id) => presence.of(id).isOnline)
         .map((id) => ({ id, active: presence.of(id).active })),
+    onDeviceGone: directCalls.missDevice,
     tellSpeaking: directCalls.tellSpeaking,
   });
 

@@ -88,6 +88,15 @@ it('rings, is answered on one of several devices, and ends for both', async () =
   const ready = next(bens, 'translation_bot_ready');
   fake.enter(room, ana.id, ben.id);
   expect(await ready).toEqual({ call_session_id: id });
+  const lines = [next(anas, 'translation_text'), next(bens, 'translation_text')];
+  const timestamp = new Date().toISOString();
+  const words = { speaker: ana.id, language: 'es', text: 'Hola', translations: { en: 'Hello' } };
+  fake.say(room, { ...words, timestamp });
+  const line = { call_session_id: id, source_user: ana.id, source_language: 'es', language: 'en' };
+  expect(await Promise.all(lines)).toEqual([
+    { ...line, text: 'Hola', timestamp },
+    { ...line, text: 'Hello', timestamp },
+  ]);
   const speaking = next(bens, 'remote_user_speaking');
   anas.emit('user_speaking', { call_session_id: id, is_speaking: true });
   expect(await speaking).toEqual({ call_session_id: id, is_speaking: true });
@@ -143,7 +152,16 @@ describe('a call that nobody ends', () => {
     const post = (user: TestUser, path: string, body: unknown) =>
       other.request('POST', `/api/calls${path}`, { token: user.token, body });
     const { body } = await post(carla, '/initiate', { callee_id: dan.id });
-    return { other, carla, dan, post, ended, id: body.call_session.id, room: body.room_name };
+    return {
+      other,
+      carla,
+      dan,
+      post,
+      window,
+      ended,
+      id: body.call_session.id,
+      room: body.room_name,
+    };
   };
 
   it('stops ringing, and is found as missed', async () => {
@@ -153,6 +171,16 @@ describe('a call that nobody ends', () => {
       token: dan.token,
     });
     expect(missed.body.calls).toMatchObject([{ outgoing: false, answered_at: null }]);
+    await other.close();
+  });
+
+  it('does not go on ringing for a caller who is gone', async () => {
+    const { other, dan, window } = await withLimits({ absenceLimitMs: 50 });
+    const called = other.connect('/', dan.token);
+    await next(called, 'connect');
+    const ended = next(called, 'call_ended');
+    window.disconnect();
+    expect(await ended).toMatchObject({ ended_by_username: 'carla' });
     await other.close();
   });
 

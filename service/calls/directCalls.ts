@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Data, User } from '../data';
+import type { Words } from '../rooms';
 import type { Events } from '../sockets';
+import type { CallRooms } from './callRooms';
 import type { CallLanguages } from './languages';
-import type { MediaRooms } from './mediaRooms';
 
 /** A page that loads its window anew comes back within this time. */
 const RETURN_TIME_MS = 1500;
@@ -10,7 +11,7 @@ const RETURN_TIME_MS = 1500;
 export interface CallTimes {
   /** How long a call rings before it counts as not answered. */
   ringLimitMs: number;
-  /** How long an answered call waits for somebody who is not in its room. */
+  /** How long a call waits for somebody who is gone, or has not come yet. */
   absenceLimitMs: number;
 }
 
@@ -48,7 +49,7 @@ interface Ending {
 
 interface Needs extends CallTimes {
   data: Data;
-  rooms: MediaRooms;
+  rooms: CallRooms;
   events: Events;
 }
 
@@ -101,6 +102,7 @@ export function createDirectCalls(needs: Needs) {
         if (call.phase !== 'active' || !side) return;
         later(call, RETURN_TIME_MS, () => endIfGone(call, [side]));
       },
+      onWords: (words) => showWords(call, words),
     });
   }
 
@@ -108,6 +110,24 @@ export function createDirectCalls(needs: Needs) {
   function announceTranslator(call: DirectCall, userId: string): void {
     if (call.phase !== 'active' || !call.isTranslated || !live.has(call.id)) return;
     events.calls([userId], 'translation_bot_ready', { call_session_id: call.id });
+  }
+
+  /** The other person reads the translation; in an audio call, speakers see their own words, too. */
+  function showWords(call: DirectCall, words: Words): void {
+    const speaker = sideOf(call, words.speaker);
+    const listener = speaker === call.caller ? call.callee : call.caller;
+    const translation = words.translations[listener.language];
+    if (!speaker || !translation) return;
+    const payload = {
+      call_session_id: call.id,
+      language: listener.language,
+      source_language: words.language,
+      source_user: words.speaker,
+      timestamp: words.timestamp,
+    };
+    events.calls([listener.user.id], 'translation_text', { ...payload, text: translation });
+    if (call.isVideo) return;
+    events.calls([speaker.user.id], 'translation_text', { ...payload, text: words.text });
   }
 
   /** The live call of this id, if the person takes part in it. */
@@ -251,6 +271,17 @@ export function createDirectCalls(needs: Needs) {
       for (const call of live.values()) {
         const side = [call.caller, call.callee].find((one) => one.sessionId === sessionId);
         if (side) end(call, { by: side.user, reason: 'ended', isSignedOut: true });
+      }
+    },
+
+    /** Nobody should answer a caller who is gone. Once in the room, that tells who is there. */
+    missDevice(sessionId: string): void {
+      for (const call of live.values()) {
+        if (call.phase !== 'ringing' || call.caller.sessionId !== sessionId) continue;
+        later(call, absenceLimitMs, () => {
+          if (events.isConnected(sessionId)) return;
+          end(call, { by: call.caller.user, reason: 'connection_lost' });
+        });
       }
     },
 

@@ -1,29 +1,31 @@
-import type { MediaRooms } from './mediaRooms';
+import type { RoomOptions } from '../rooms';
+import type { CallRooms } from './callRooms';
 
-type OpenRoom = Parameters<MediaRooms['open']>[0] & { people: Set<string> };
+type OpenRoom = RoomOptions & { people: Set<string> };
 
 /** Rooms without sound, which people enter and leave as a test wants it. A pass names its person. */
 export function createFakeRooms() {
   const open = new Map<string, OpenRoom>();
-  const rooms: MediaRooms = {
+  const rooms: CallRooms = {
     addressFor: (host) => `wss://${host}`,
     open(room) {
       if (!open.has(room.name)) open.set(room.name, { ...room, people: new Set() });
     },
     pass: ({ room, identity, spokenLanguage }) => `${room}:${identity}:${spokenLanguage}`,
     people: (name) => [...(open.get(name)?.people ?? [])],
-    send() {},
     joinSpeaker(name, { identity }) {
       open.get(name)?.people.add(identity);
       return { leave: () => open.get(name)?.people.delete(identity) };
     },
-    remove: (name, identity) => open.get(name)?.people.delete(identity),
     close: (name) => open.delete(name),
   };
   return {
     rooms,
     isOpen: (name: string) => open.has(name),
     people: rooms.people,
+
+    say: (name: string, words: Parameters<NonNullable<RoomOptions['onWords']>>[0]) =>
+      open.get(name)?.onWords?.(words),
 
     /** Fails where the room is closed, as a real one refuses the pass. */
     enter(name: string, ...identities: string[]): void {

@@ -1,3 +1,4 @@
+export type { CallRooms } from './callRooms';
 export { addDirectCallRequests } from './directCallRequests';
 export {
   type CallTimes,
@@ -5,6 +6,4 @@ export {
   type DirectCall,
   type DirectCalls,
 } from './directCalls';
-export { createFakeRooms } from './fakeRooms';
 export { addCallHistoryRequests } from './history';
-export type { MediaRooms } from './mediaRooms';

@@ -1,1 +1,2 @@
-export { createMediaRooms, type MediaRooms } from './mediaRooms';
+export { createMediaRooms, type MediaRooms, type RoomOptions } from './mediaRooms';
+export type { Words } from './translation';

@@ -7,7 +7,7 @@ import { openEntrance } from './entrance';
 import { type Pass, signPass } from './passes';
 import { createRoom, type Participant, type Room } from './room';
 import { addSampleSpeaker, type SampleSpeaker } from './sampleSpeaker';
-import { addTranslators, type Translators } from './translation';
+import { addTranslators, type Translators, type Words } from './translation';
 
 export interface MediaRoomsOptions {
   /** The service's own. */
@@ -25,6 +25,8 @@ export interface RoomOptions {
   /** `remaining` are the people who are still there. */
   onLeft?(identity: string, remaining: string[]): void;
   onEmpty?(): void;
+  /** Somebody was translated; what the room's own packets say. */
+  onWords?(words: Words): void;
 }
 
 export type MediaRooms = ReturnType<typeof createMediaRooms>;
@@ -70,7 +72,7 @@ export function createMediaRooms(options: MediaRoomsOptions) {
     addressFor: (host: string): string => `wss://${host}`,
 
     /** Makes the room if it isn't there. */
-    open({ name, translated, onJoined, onLeft, onEmpty }: RoomOptions): void {
+    open({ name, translated, onJoined, onLeft, onEmpty, onWords }: RoomOptions): void {
       if (rooms.has(name)) return;
       const room = createRoom(name, {
         joined: (identity) => onJoined?.(identity),
@@ -82,7 +84,10 @@ export function createMediaRooms(options: MediaRoomsOptions) {
         },
       });
       preloadConnections();
-      rooms.set(name, { room, translators: translated ? addTranslators(room) : undefined });
+      rooms.set(name, {
+        room,
+        translators: translated ? addTranslators(room, onWords) : undefined,
+      });
     },
 
     /** A signed pass for one person. It opens the room only as long as that is there. */

@@ -7,15 +7,20 @@ interface Needs {
   presence: PresenceBook;
   /** Who of the people that this one knows is there. */
   onlineFor(userId: string): { id: string; active: boolean }[];
+  /** The last window of a device is gone, for a moment or for good. */
+  onDeviceGone(sessionId: string): void;
   /** Shows the other person of a call who is talking. */
   tellSpeaking(callId: string, userId: string, isSpeaking: boolean): void;
 }
 
-export function serveCallsSocket({ calls }: Sockets, needs: Needs): void {
-  const { users, presence, onlineFor, tellSpeaking } = needs;
+export function serveCallsSocket({ calls, events }: Sockets, needs: Needs): void {
+  const { users, presence, onlineFor, onDeviceGone, tellSpeaking } = needs;
   calls.on('connection', (socket: ServiceSocket) => {
-    const { userId } = socket.data;
-    socket.on('disconnect', () => presence.leave(userId, socket.id));
+    const { userId, sessionId } = socket.data;
+    socket.on('disconnect', () => {
+      presence.leave(userId, socket.id);
+      if (!events.isConnected(sessionId)) onDeviceGone(sessionId);
+    });
 
     listen(socket, 'user_status_update', (update) => {
       if (typeof update.isOnline !== 'boolean') return;

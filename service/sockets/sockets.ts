@@ -17,6 +17,8 @@ export interface Events {
   calls(userIds: string[], event: string, payload: unknown): void;
   /** `exceptSession` leaves out the device on which the change was made. */
   messaging(userIds: string[], event: string, payload: unknown, exceptSession?: string): void;
+  /** Whether any window of this session's device can be told something. */
+  isConnected(sessionId: string): boolean;
   /** Ends every connection of a session that was closed. */
   disconnect(sessionId: string): void;
 }
@@ -78,6 +80,7 @@ export function createSockets({ server, tokens, recovery }: Needs) {
     calls: (userIds, event, payload) => emit(calls, userIds, event, payload),
     messaging: (userIds, event, payload, exceptSession) =>
       emit(messaging, userIds, event, payload, exceptSession),
+    isConnected: (sessionId) => calls.adapter.rooms.has(sessionRoom(sessionId)),
     disconnect(sessionId) {
       for (const namespace of [calls, messaging]) {
         namespace.in(sessionRoom(sessionId)).disconnectSockets(true);

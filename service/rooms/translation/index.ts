@@ -1,11 +1,13 @@
 import type { Room } from '../room';
 import { readDeclaration } from './languages';
-import { createTranslator, type Translator } from './translator';
+import { createTranslator, type Translator, type Words } from './translator';
+
+export type { Words };
 
 export type Translators = ReturnType<typeof addTranslators>;
 
 /** Gives every person in the room a translator, and keeps it up with who listens in which language. */
-export function addTranslators(room: Room) {
+export function addTranslators(room: Room, onWords?: (words: Words) => void) {
   const translators = new Map<string, Translator>();
   let isDue = false;
   let isOver = false;
@@ -21,7 +23,7 @@ export function addTranslators(room: Room) {
     }
     for (const person of people) {
       if (translators.has(person.identity)) continue;
-      const translator = createTranslator(room, person);
+      const translator = createTranslator(room, person, onWords);
       translators.set(person.identity, translator);
       room.add(translator.participant);
     }

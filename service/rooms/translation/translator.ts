@@ -18,13 +18,26 @@ const PHRASE_INTERVAL_MS = 4000;
 /** Quieter than any voice, but louder than a microphone in an empty room. */
 const AUDIBLE_DECIBELS_DOWN = 60;
 
+/** Something that was said, with the same in every language in which somebody listens. */
+export interface Words {
+  speaker: string;
+  language: string;
+  text: string;
+  translations: Record<string, string>;
+  timestamp: string;
+}
+
 export type Translator = ReturnType<typeof createTranslator>;
 
 /**
  * Stands in for a real interpreter of one speaker: it repeats the speaker's own voice on a track for
  * each language, and its words are phrases that the service knows in all of them.
  */
-export function createTranslator(room: Room, speaker: Participant) {
+export function createTranslator(
+  room: Room,
+  speaker: Participant,
+  onWords?: (words: Words) => void,
+) {
   const participant = createParticipant({
     identity: `translator_${room.name}#${speaker.identity}`,
     name: speaker.name,
@@ -67,8 +80,10 @@ export function createTranslator(room: Room, speaker: Participant) {
       original_language: language,
       ...about,
     });
+    const translations: Words['translations'] = {};
     for (const target of tracks.keys()) {
       const text = phraseIn(target, position);
+      translations[target] = text;
       send({
         type: 'translation_text',
         text,
@@ -77,6 +92,8 @@ export function createTranslator(room: Room, speaker: Participant) {
         ...about,
       });
     }
+    const { timestamp } = about;
+    onWords?.({ speaker: speaker.identity, language, text: original, translations, timestamp });
   }
 
   function send(payload: object): void {

@@ -1,0 +1,7 @@
+import type { MediaRooms } from '../rooms';
+
+/** What calls need of the media rooms. */
+export type CallRooms = Pick<
+  MediaRooms,
+  'addressFor' | 'open' | 'pass' | 'people' | 'joinSpeaker' | 'close'
+>;
