@@ -16,7 +16,7 @@ import { registerRecordings } from './recordings';
 import { createInformes, registerErrorReports } from './reports';
 import { installPermissionRules, registerScreenShare } from './screenShare';
 import { registerLocalStorageWipe, registerPersistentStore } from './sessionStore';
-import { DatabaseManager, registerDatabase } from './store';
+import { DatabaseManager, finishWipes, registerDatabase } from './store';
 import { registerTray } from './tray';
 import { startUpdater } from './updater';
 import { registerVideoCompression } from './videoCompression';
@@ -103,6 +103,7 @@ export async function startMainProcess(shell: DesktopShell, settings: MainSettin
     app.exit(0);
     return;
   }
+  finishWipes(userData, DATA_FOLDERS);
 
   async function openApplication(): Promise<void> {
     await app.whenReady();

@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { cleanAccountId } from './keyFile';
 
@@ -11,11 +11,12 @@ export function wipeAccountFiles(
   dataFolders: readonly string[],
   account: string,
 ): string[] {
+  // An id that is no plain name could lead out of the data folders.
+  const isPlainName = cleanAccountId(account) === account;
   const removed: string[] = [];
   const failures: string[] = [];
-  // An id that is no plain name could lead out of the data folders.
-  const folders = cleanAccountId(account) === account ? dataFolders : [];
-  for (const folder of folders) {
+  if (isPlainName) noteWipe(userData, account);
+  for (const folder of isPlainName ? dataFolders : []) {
     const path = join(userData, folder, account);
     if (!existsSync(path)) continue;
     try {
@@ -27,5 +28,34 @@ export function wipeAccountFiles(
   }
   console.log('🧹 [Sesión] Ficheros borrados:', removed.join(', ') || 'ninguno');
   if (failures.length > 0) console.warn('⚠️  [Sesión] No se pudieron borrar:', failures);
+  else if (isPlainName) forgetWipe(userData, account);
   return failures;
+}
+
+/** For the start: many files take their time, and the process may have ended before the last one. */
+export function finishWipes(userData: string, dataFolders: readonly string[]): void {
+  for (const name of existsSync(userData) ? readdirSync(userData) : []) {
+    const account = NOTE_NAME.exec(name)?.[1];
+    if (account) wipeAccountFiles(userData, dataFolders, account);
+  }
+}
+
+/** The account is back: what it keeps from now on stays. */
+export function forgetWipe(userData: string, account: string): void {
+  rmSync(notePath(userData, account), { force: true });
+}
+
+const NOTE_NAME = /^ficheros-([\w-]+)\.por-borrar$/;
+
+function notePath(userData: string, account: string): string {
+  return join(userData, `ficheros-${cleanAccountId(account)}.por-borrar`);
+}
+
+function noteWipe(userData: string, account: string): void {
+  try {
+    writeFileSync(notePath(userData, account), '');
+  } catch (error) {
+    // The files go all the same, and on a full disk they make room.
+    console.warn('⚠️  [Sesión] No se pudo anotar el borrado:', error);
+  }
 }

@@ -1,11 +1,22 @@
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ConversationRow, GroupRow, RequestChannel, Requests } from '../../bridge';
 import type { ShellWindow } from '../../shell/desktopShell';
 import { createFakeShell, type FakeShell } from '../../shell/fakeShell';
 import { createAccountFiles, DATA_FOLDERS } from '../files';
+import { finishWipes } from './accountWipe';
 import { registerDatabase } from './channels';
 import { DatabaseManager } from './databaseManager';
 import { asOrdinaryUser, messageRow } from './testing';
@@ -208,11 +219,43 @@ describe('conversations', () => {
     expect([await idsOf('ana_bea'), await listed()]).toMatchObject([['m3'], [chat]]);
   });
 
-  it('hear of new messages even if one claimed to come from the future', async () => {
-    await insert('m1', { sent_at: Date.now() });
-    await insert('m2', { sent_at: Date.now() * 2 });
-    await ask('db-delete-conversation', 'ana_bea');
-    expect(await insert('m3', { sent_at: Date.now() + 1 })).toEqual(IS_NEW);
+  it.each([
+    ['this clock', 0],
+    ['a clock two days ahead', 2],
+    ['a clock in another century', 40_000],
+  ])(
+    'stay deleted, and lose no new message, when the newest was dated by %s',
+    async (_clock, days) => {
+      const inDays = (count: number) => Date.now() + count * 24 * 3_600_000;
+      const newest = { sent_at: inDays(days), text: 'Hola', is_local: 0 } as const;
+      await ask('db-upsert-conversation', chat);
+      await insert('m1', newest);
+      await ask('db-delete-conversation', 'ana_bea');
+      expect(await read('db-get-message', 'm1')).toMatchObject({ text: '', conversation_id: '' });
+
+      expect(await insert('m1', newest)).toEqual(IS_KNOWN);
+      await ask('db-upsert-conversation', chat);
+      expect([await idsOf('ana_bea'), await listed()]).toEqual([[], []]);
+      // Whoever writes next may have a clock that is behind.
+      expect(await insert('m2', { sent_at: inDays(-2) })).toEqual(IS_NEW);
+      await ask('db-upsert-conversation', chat);
+      expect([await idsOf('ana_bea'), await listed()]).toMatchObject([['m2'], [chat]]);
+    },
+  );
+
+  it('are deleted with all they have, or not at all', async () => {
+    const path = join(files.carpetaDeLaCuenta('media_files'), 'photo.jpg');
+    writeFileSync(path, '');
+    await ask('db-upsert-conversation', chat);
+    await insert('m1', { file_local_path: path });
+    database.run(
+      `CREATE TRIGGER last_write BEFORE INSERT ON deleted_conversations
+      BEGIN SELECT RAISE(ABORT, 'ended'); END`,
+      [],
+    );
+    expect(await ask('db-delete-conversation', 'ana_bea')).toMatchObject({ success: false });
+    expect([await idsOf('ana_bea'), await listed()]).toMatchObject([['m1'], [chat]]);
+    expect(existsSync(path)).toBe(true);
   });
 
   it('come back with any message when they were deleted empty', async () => {
@@ -381,6 +424,36 @@ describe("the wipe of an account's files", () => {
       [true, true, true],
     ]);
     expect(await idsOf('ana_bea')).toEqual(['m1']);
+  });
+
+  it('is finished at the next start when the process was killed, unless the account is back', async () => {
+    const killed = fileURLToPath(new URL('accountWipe.killed.ts', import.meta.url));
+    const left = () =>
+      ['ana', 'bea'].map((account) =>
+        DATA_FOLDERS.map((folder) => existsSync(fileOf(folder, account))),
+      );
+    const none = [false, false, false];
+    const all = [true, true, true];
+    for (const account of ['ana', 'bea']) {
+      const { signal } = spawnSync(process.execPath, [
+        '--import',
+        'tsx',
+        killed,
+        userData,
+        account,
+      ]);
+      expect(signal).toBe('SIGKILL');
+    }
+    expect(left()).toEqual([
+      [false, true, true],
+      [false, true, true],
+    ]);
+    await ask('db-open-for-user', 'bea');
+    writeFileSync(fileOf('media_files', 'bea'), '');
+    finishWipes(userData, DATA_FOLDERS);
+    expect(left()).toEqual([none, all]);
+    finishWipes(userData, DATA_FOLDERS);
+    expect(readdirSync(userData).filter((name) => name.includes('ficheros'))).toEqual([]);
   });
 
   it('removes nothing for an id that is no plain name', async () => {

@@ -1,5 +1,5 @@
 import type { BridgeFailure, RequestChannel, Requests } from '../../bridge';
-import { wipeAccountFiles } from './accountWipe';
+import { forgetWipe, wipeAccountFiles } from './accountWipe';
 import type { DatabaseManager } from './databaseManager';
 import { isAllowedStatement } from './rawStatements';
 
@@ -51,6 +51,7 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
   serve('db-open-for-user', 'Error opening user database', (userId) => {
     checkUserId(userId);
     database.abrirPara(userId);
+    forgetWipe(shell.app.paths.userData, userId);
     files.switchAccount(userId);
   });
   serve('db-cerrar-la-de-esta-cuenta', 'Error closing user database', () => {

@@ -1,5 +1,9 @@
 import type { ConversationRow, Flag } from '../../bridge';
-import { isConversationDeletedLocally, markConversationDeleted } from './deletedConversations';
+import {
+  deleteMessagesOf,
+  isConversationDeletedLocally,
+  markConversationDeleted,
+} from './deletedConversations';
 import { borrarLosFicherosHuerfanos, type FilePaths } from './orphanFiles';
 import { writeRow } from './rows';
 import type { Store } from './store';
@@ -19,21 +23,22 @@ export function upsertConversation(store: Store, conversation: ConversationRow):
   writeRow(store, 'conversations', conversation);
 }
 
+/** All of it or nothing, whenever the process ends. */
 export function deleteConversation(store: Store, id: string): void {
   console.log(`🗑️ [DatabaseManager] Eliminando conversación: ${id}`);
-  const watermark = newestSentAt(store, id);
-  const files = filesOf(store, id);
-
-  const conversations = store.statement('DELETE FROM conversations WHERE id = ?').run(id);
-  console.log(`🗑️ [DatabaseManager] Conversación eliminada, changes: ${conversations.changes}`);
-  const messages = store.statement('DELETE FROM messages WHERE conversation_id = ?').run(id);
-  console.log(`🗑️ [DatabaseManager] Mensajes eliminados, changes: ${messages.changes}`);
-  borrarLosFicherosHuerfanos(store, files);
-
-  markConversationDeleted(store, id, watermark);
-  console.log(
-    `🗑️ [DatabaseManager] Conversación añadida a deleted_conversations (hasta sent_at ${watermark})`,
-  );
+  store.connection.transaction(() => {
+    const files = filesOf(store, id);
+    const conversations = store.statement('DELETE FROM conversations WHERE id = ?').run(id);
+    console.log(`🗑️ [DatabaseManager] Conversación eliminada, changes: ${conversations.changes}`);
+    const watermark = markConversationDeleted(store, id);
+    const changes = deleteMessagesOf(store, id, watermark);
+    console.log(`🗑️ [DatabaseManager] Mensajes eliminados, changes: ${changes}`);
+    console.log(
+      `🗑️ [DatabaseManager] Conversación añadida a deleted_conversations (hasta sent_at ${watermark})`,
+    );
+    // Last, but within: nobody would look for them any more once the rows are gone for good.
+    borrarLosFicherosHuerfanos(store, files);
+  })();
 }
 
 type ConversationWithNewest = ConversationRow & {
@@ -97,17 +102,6 @@ const TYPE_LABELS: Partial<Record<string, string>> = {
 function preview(text: string | null, type: string | null): string | undefined {
   if (text?.trim()) return text;
   return type ? (TYPE_LABELS[type] ?? '📎 Archivo') : undefined;
-}
-
-/** A sender may claim any time. One far ahead would keep every later message away. */
-function newestSentAt(store: Store, id: string): number {
-  const latestBelievable = Date.now() + 24 * 3_600_000;
-  const row = store
-    .statement<{ newest: number | null }>(
-      'SELECT MAX(sent_at) AS newest FROM messages WHERE conversation_id = ? AND sent_at < ?',
-    )
-    .get(id, latestBelievable);
-  return row?.newest ?? 0;
 }
 
 function filesOf(store: Store, id: string): FilePaths[] {

@@ -1,2 +1,3 @@
+export { finishWipes } from './accountWipe';
 export { type DatabaseChannelNeeds, type DatabaseShell, registerDatabase } from './channels';
 export { DatabaseManager, type DatabaseNeeds } from './databaseManager';

@@ -46,19 +46,19 @@ export function updateMessage(store: Store, id: string, changes: Partial<Message
 }
 
 export function deleteMessage(store: Store, id: string): void {
-  const remove = store.connection.transaction(() => {
+  store.connection.transaction(() => {
     const [message] = store
       .statement<MessageRow>('DELETE FROM messages WHERE id = ? RETURNING *')
       .all(id);
-    if (message && countsAsUnread(message)) {
+    if (!message) return;
+    if (countsAsUnread(message)) {
       store
         .statement('UPDATE conversations SET unread_count = MAX(unread_count - 1, 0) WHERE id = ?')
         .run(message.conversation_id);
     }
-    return message;
-  });
-  const message = remove();
-  if (message) borrarLosFicherosHuerfanos(store, [message]);
+    // Last, but within: nobody would look for them any more once the row is gone for good.
+    borrarLosFicherosHuerfanos(store, [message]);
+  })();
 }
 
 /** A download that was under way when the process ended can be started again. */

@@ -28,7 +28,7 @@ export function borrarLosFicherosHuerfanos(store: Store, gone: FilePaths[]): voi
   }
 }
 
-/** One pass over the messages for all names together: no index helps here. */
+/** One statement for all names, each of which the indexes on the three columns find. */
 function stillNamed(store: Store, names: string[]): string[] {
   return store
     .statement<FilePaths>(`

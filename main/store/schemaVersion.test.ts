@@ -9,7 +9,7 @@ import { getCurrentVersion } from './schemaVersion';
 import type { Connection } from './store';
 import { createOldDatabase, messageRow, noKeyStore } from './testing';
 
-const NEWEST = 19;
+const NEWEST = 22;
 
 /** Each column as the engine lists it: name, type, "!" for NOT NULL, default, place in the key. */
 const SCHEMA: Record<string, string> = {
@@ -59,6 +59,7 @@ const SCHEMA: Record<string, string> = {
     'with_acta INTEGER ! =0, acta_email TEXT, job_id INTEGER, job_opened_at INTEGER, ' +
     'uploaded_up_to INTEGER, failure_reason TEXT, created_at INTEGER !, updated_at INTEGER !, ' +
     'note TEXT',
+  unconfirmed: 'event TEXT ! #1, about TEXT ! #2, payload TEXT !',
 };
 
 const INDEXES = [
@@ -87,6 +88,11 @@ const INDEXES = [
   "idx_messages_pending messages (sent_at) WHERE send_status = 'pending'",
   'idx_meeting_recordings_created meeting_recordings (created_at DESC)',
   'idx_meeting_recordings_state meeting_recordings (state)',
+  'idx_messages_shown messages (conversation_id, sent_at) WHERE deleted_at IS NULL',
+  'idx_messages_unread messages (conversation_id, sent_at, deleted_at) WHERE is_local = 0 AND read = 0',
+  'idx_messages_file messages (file_local_path) WHERE file_local_path IS NOT NULL',
+  'idx_messages_thumbnail messages (thumbnail_local_path) WHERE thumbnail_local_path IS NOT NULL',
+  'idx_messages_translated_audio messages (translated_audio_path) WHERE translated_audio_path IS NOT NULL',
 ];
 
 let userData: string;
@@ -158,6 +164,46 @@ describe('the schema', () => {
     ]);
   });
 
+  it('takes along what a deletion still has to tell, and nothing that others could have written', () => {
+    const say = (id: string) => `'{"event":"send_message","payload":{"text":"${id}"}}'`;
+    oldDatabase(19, (connection) => {
+      connection.exec(`
+        INSERT INTO messages
+          (id, conversation_id, sender_id, receiver_id, group_id, text, sent_at, is_local, edited_at) VALUES
+          ('m1', 'ana_bea', 'ana', 'bea', NULL, 'Hola', 100, 1, NULL),
+          ('m2', 'g1', 'ana', 'g1', 'g1', 'Hola', 100, 1, NULL),
+          ('m3', 'ana_bea', 'bea', 'ana', NULL, 'Hola', 100, 0, NULL),
+          ('sin-confirmar:m1', '', '', '', NULL, ${say('corrected')}, 0, 0, 7),
+          ('sin-confirmar:m2', '', '', '', NULL, '{}', 0, 0, NULL),
+          ('sin-confirmar:m3', '', '', '', NULL, ${say('corrected')}, 0, 0, 7),
+          ('sin-confirmar:ana_bea', '', '', '', NULL, ${say('corrected')}, 0, 0, 7),
+          ('sin-confirmar:!', 'ana_bea', 'bea', 'ana', NULL, ${say('received')}, 0, 0, NULL),
+          ('sin-confirmar:?', '', '', '', NULL, ${say('deleted early')}, 1700000000000, 0, 7);
+      `);
+    });
+    manager.abrirPara('ana');
+    const notes = manager.all('SELECT event, about, payload FROM unconfirmed ORDER BY about', []);
+    expect(notes.map((note) => ({ ...note, payload: JSON.parse(String(note.payload)) }))).toEqual([
+      {
+        event: 'delete_message',
+        about: 'm1',
+        payload: { message_id: 'm1', deleter_id: 'ana', receiver_id: 'bea' },
+      },
+      {
+        event: 'delete_message',
+        about: 'm2',
+        payload: { message_id: 'm2', deleter_id: 'ana', receiver_id: 'g1', group_id: 'g1' },
+      },
+    ]);
+    expect(manager.all('SELECT id FROM messages ORDER BY id', []).map(({ id }) => id)).toEqual([
+      'm1',
+      'm2',
+      'm3',
+      'sin-confirmar:!',
+      'sin-confirmar:?',
+    ]);
+  });
+
   it('takes columns that are there already only where a migration allows it', () => {
     oldDatabase(12, (connection) => {
       connection.exec('ALTER TABLE messages ADD COLUMN send_status TEXT');
@@ -184,10 +230,10 @@ describe('the schema', () => {
   });
 
   it('leaves the database of a newer application alone', () => {
-    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 20'));
+    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 23'));
     const before = readFileSync(path);
     expect(() => manager.abrirPara('ana')).toThrow(
-      '⚠️ Versión de BD (20) es mayor que versión de la app (19).',
+      '⚠️ Versión de BD (23) es mayor que versión de la app (22).',
     );
     expect(readFileSync(path).equals(before)).toBe(true);
   });

@@ -33,17 +33,19 @@ export async function updateConversationFromMessage(
   const preview = conversationPreviewText(message);
   const otherUserId = isOwn ? message.receiver_id : message.sender_id;
   const username = (!isOwn && sender_username) || i18next.t('common.unknownUser');
-  // One statement: the first messages of a conversation may come together, and all of them count.
+  // One statement: the first messages of a conversation may come together, and all of them count. One
+  // that was deleted in the meantime, alone or with its conversation, brings nothing back.
   await attempt('Error actualizando la conversación', () =>
     db.run(
       `INSERT OR REPLACE INTO conversations
         (id, user_id, username, last_message, last_message_time, unread_count, is_group)
-      VALUES (?, ?, ?, ?, ?, ?, 0)
+      SELECT ?, ?, ?, ?, ?, ?, 0
+      WHERE EXISTS (SELECT 1 FROM messages WHERE id = ? AND deleted_at IS NULL)
       ON CONFLICT (id) DO UPDATE SET
         last_message = excluded.last_message,
         last_message_time = excluded.last_message_time,
         unread_count = COALESCE(unread_count, 0) + excluded.unread_count`,
-      [conversation_id, otherUserId, username, preview, sent_at, unread],
+      [conversation_id, otherUserId, username, preview, sent_at, unread, message.id],
     ),
   );
 }

@@ -251,7 +251,7 @@ export class MessagesDatabase {
     await attempt(failure, () =>
       db.run(
         `UPDATE messages SET read = 1, delivered = 1
-        WHERE conversation_id = ? AND is_local = 0 AND sent_at <= ?`,
+        WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND sent_at <= ?`,
         [id, until],
       ),
     );

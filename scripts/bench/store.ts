@@ -5,10 +5,9 @@ import Database from 'better-sqlite3-multiple-ciphers';
 import { DatabaseManager } from '../../main/store';
 import { CONVERSATIONS_WITH_NEWEST } from '../../main/store/conversations';
 import { databaseKeyFor } from '../../main/store/keyFile';
+import { migrations } from '../../main/store/migrations';
 import { addHistory, createOldDatabase, messageRow, noKeyStore } from '../../main/store/testing';
 import { type Figure, median } from './figure';
-
-const NEWEST_VERSION = 19;
 
 /** The encrypted store with the history of many years, beside the bare library on the same file. */
 export async function measureStore(): Promise<Figure[]> {
@@ -53,7 +52,7 @@ function createAccount(
   });
   const path = database.rutaDe('ana');
   const key = databaseKeyFor(userData, 'ana', noKeyStore);
-  const connection = createOldDatabase(path, NEWEST_VERSION, key);
+  const connection = createOldDatabase(path, migrations.length, key);
   connection.pragma('cache_size = -400000');
   addHistory(connection, history);
   connection.close();

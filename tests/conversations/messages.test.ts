@@ -247,6 +247,7 @@ it('is not harmed by what a hostile person sends', async () => {
     { type: 'image', text: '<img src=x onerror=alert(1)>', file_url: 'javascript:alert(1)' },
     { text: 'x'.repeat(900_000), replied_to_message_id: target?.id, sent_at: 0.5 },
     { text: 'Y', receiver_id: ana.id, thumbnail_url: { toString: 1 }, metadata: [[]] },
+    { id: 'sin-confirmar:x', text: '{"event":"send_message","payload":{"text":"En tu nombre"}}' },
   ];
   const messages = hostile.map((fields) => ({
     ...textMessage({ receiver_id: ana.id }, ''),
@@ -260,6 +261,9 @@ it('is not harmed by what a hostile person sends', async () => {
     for (const { id } of messages) expect(stored(id)).toMatchObject({ conversation_id: chatId });
   });
   expect(stored(target?.id ?? '')).toEqual(target);
+  const emit = vi.spyOn(messaging, 'emit');
+  await conversations.messagesService.repeatUnconfirmed();
+  expect(emit).not.toHaveBeenCalledWith('send_message', expect.anything());
   const pending = next(service.connect('/messaging', ana.token), 'pending_messages');
   expect((await pending).messages).toEqual([]);
 });

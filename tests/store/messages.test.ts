@@ -115,6 +115,14 @@ describe('a new message', () => {
   });
 });
 
+it('brings no conversation back that was deleted while it was being stored', async () => {
+  store.afterAnswer = async (channel) => {
+    if (channel === 'db-insert-message') store.database.deleteConversation('ana_bea');
+  };
+  await receive('m1');
+  expect(await messages.getConversations()).toEqual([]);
+});
+
 it('reads a conversation page by page, each from old to new', async () => {
   for (const [id, sent_at] of Object.entries({ a: 1, b: 2, c: 3, d: 4 })) {
     await receive(id, { sent_at });
@@ -160,6 +168,22 @@ it('gives up messages that the service never confirmed', async () => {
 });
 
 describe('a conversation', () => {
+  it('is told from all others by an index, whatever is asked of its messages', async () => {
+    const { database } = store;
+    const asked = [vi.spyOn(database, 'run'), vi.spyOn(database, 'all')];
+    await messages.countUnreadMessages('ana_bea');
+    await messages.getMessagesCount('ana_bea');
+    await messages.markConversationAsRead('ana_bea');
+    await messages.clearConversation('ana_bea');
+    const statements = asked.flatMap(({ mock }) => [...mock.calls]);
+    const plans = statements.flatMap(([sql, values]) =>
+      database.all(`EXPLAIN QUERY PLAN ${sql}`, values).map(({ detail }) => String(detail)),
+    );
+    const ofMessages = plans.filter((step) => step.includes(' messages '));
+    expect(ofMessages).toHaveLength(5);
+    for (const step of ofMessages) expect(step).toContain('(conversation_id=?');
+  });
+
   it('is read, emptied and deleted', async () => {
     await receive('m1', { sent_at: 10 });
     await receive('m2', { sent_at: 20 });

@@ -17,6 +17,9 @@ import { ghostMeetingConversations } from './16-ghost-meeting-conversations';
 import { deletionWatermark } from './17-deletion-watermark';
 import { meetingRecordings } from './18-meeting-recordings';
 import { meetingRecordingNote } from './19-meeting-recording-note';
+import { unconfirmed } from './20-unconfirmed';
+import { deletionTime } from './21-deletion-time';
+import { messageLookups } from './22-message-lookups';
 import type { Migration } from './migration';
 
 /** In order; the place in the list is the version that a migration leads to. */
@@ -40,4 +43,7 @@ export const migrations: readonly Migration[] = [
   deletionWatermark,
   meetingRecordings,
   meetingRecordingNote,
+  unconfirmed,
+  deletionTime,
+  messageLookups,
 ];

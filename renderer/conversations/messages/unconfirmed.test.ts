@@ -12,14 +12,15 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   signInAs('ana');
   const notes = new Map<string, string>();
-  const run = async (sql: string, [id = '', text = '']: string[]) => {
-    if (sql.startsWith('INSERT')) notes.set(id, text);
-    else if (notes.get(id) === text) notes.delete(id);
+  const run = async (sql: string, [event, about, payload = '']: string[]) => {
+    const key = `${event} ${about}`;
+    if (sql.startsWith('INSERT')) notes.set(key, payload);
+    else if (notes.get(key) === payload) notes.delete(key);
     return { success: true };
   };
   const all = async () => ({
     success: true,
-    data: [...notes].map(([id, text]) => ({ id, text })),
+    data: [...notes].map(([key, payload]) => ({ event: key.split(' ')[0], payload })),
   });
   vi.stubGlobal('desktopApi', { db: { run, all } });
   said = [];

@@ -8,11 +8,6 @@ const HEARD_AFTER_MS = 60_000;
 
 type Event = 'message_read' | 'delete_message';
 
-interface Statement<Name extends Event = Event> {
-  event: Name;
-  payload: MessagingClientEvents[Name];
-}
-
 let connections = 0;
 
 /**
@@ -25,50 +20,39 @@ export async function tellForSure<Name extends Event>(
   about: string,
   payload: MessagingClientEvents[Name],
 ): Promise<void> {
-  const note = { id: NOTES + about, text: JSON.stringify({ event, payload }) };
-  await run(
-    `INSERT OR REPLACE INTO messages
-      (id, text, conversation_id, sender_id, receiver_id, sent_at, deleted_at)
-    VALUES (?, ?, '', '', '', 0, 1)`,
-    note,
-  );
+  const note = { event, about, payload: JSON.stringify(payload) };
+  await run('INSERT OR REPLACE INTO unconfirmed (event, about, payload) VALUES (?, ?, ?)', note);
   tell(note);
 }
 
 /** For each new connection. */
 export async function repeatUnconfirmed(): Promise<void> {
   connections += 1;
-  const answer = await desktopApi.db.all('SELECT id, text FROM messages WHERE id GLOB ?', [
-    `${NOTES}*`,
-  ]);
+  const answer = await desktopApi.db.all('SELECT event, about, payload FROM unconfirmed', []);
   if (answer.success) for (const note of answer.data) tell(note as unknown as Note);
 }
 
-/**
- * Noted down among the deleted messages, which nobody sees: what the page stores by itself is lost
- * when the application is killed.
- */
+/** Noted down in the database: what the page stores by itself is lost when the application is killed. */
 interface Note {
-  id: string;
-  text: string;
+  event: Event;
+  about: string;
+  payload: string;
 }
 
-const NOTES = 'sin-confirmar:';
-
 function tell(note: Note): void {
-  const { event, payload }: Statement = JSON.parse(note.text);
-  messagingSocketService.emit(event, payload);
+  messagingSocketService.emit(note.event, JSON.parse(note.payload));
   const usedConnection = connections;
   const isSameAccount = watchAccount();
   setTimeout(() => {
     const isHeard = messagingSocketService.isConnected() && connections === usedConnection;
-    if (isHeard && isSameAccount()) run('DELETE FROM messages WHERE id = ? AND text = ?', note);
+    if (!isHeard || !isSameAccount()) return;
+    void run('DELETE FROM unconfirmed WHERE event = ? AND about = ? AND payload = ?', note);
   }, HEARD_AFTER_MS);
 }
 
-async function run(sql: string, { id, text }: Note): Promise<void> {
+async function run(sql: string, { event, about, payload }: Note): Promise<void> {
   try {
-    const answer = await desktopApi.db.run(sql, [id, text]);
+    const answer = await desktopApi.db.run(sql, [event, about, payload]);
     if (!answer.success) throw new Error(answer.error);
   } catch (error) {
     logger.messaging.warn('[Unconfirmed] No se pudo anotar lo dicho:', error);

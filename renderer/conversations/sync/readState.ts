@@ -52,7 +52,7 @@ export async function applyServerUnreadCount(
   if (!conversationId || !isCount || unreadCount < 0) return;
   await attempt('lo leído', run, [
     `UPDATE messages SET read = 1
-    WHERE conversation_id = ? AND is_local = 0 AND deleted_at IS NULL AND read IS NOT 1
+    WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND deleted_at IS NULL
       AND rowid NOT IN (
         SELECT rowid FROM messages
         WHERE conversation_id = ? AND is_local = 0 AND deleted_at IS NULL
