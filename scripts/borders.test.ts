@@ -97,6 +97,16 @@ describe('folders', () => {
     expect(breaches).toEqual([]);
   });
 
+  it('load the client of media rooms with the first room, and only there', () => {
+    const runtimeImport = /(?:^|\n)(?:import|export) (?!type )[^;]*from 'livekit-client'/;
+    const importers = sourceFiles('renderer').filter((path) => {
+      const source = readFileSync(join(root, path), 'utf8');
+      if (/\.test\.tsx?$/.test(path) || !source.includes("'livekit-client'")) return false;
+      return !path.startsWith('renderer/rooms/') || runtimeImport.test(source);
+    });
+    expect(importers).toEqual([]);
+  });
+
   it.each([
     ['main/windows/open.ts', 'shell/engine/pipe', false],
     ['main/entry.ts', 'shell', true],

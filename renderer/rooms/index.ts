@@ -1,8 +1,20 @@
 import { create } from 'zustand';
 
+/** The client itself loads with the first room; see `createMediaRoom`. */
+export type {
+  LocalParticipant,
+  Participant,
+  RemoteParticipant,
+  RemoteTrackPublication,
+  Room,
+  RoomEventCallbacks,
+} from 'livekit-client';
+export * from './conventions';
 export { type MeetingRef, parseMeetingRef } from './meetingEvents';
+export * from './session';
 export { isDarkColor, speakerColor } from './speakerColor';
 export { cachedDateTimeFormat, formatTimeHM } from './times';
+export * from './voices';
 export {
   clampOriginalVoiceVolume,
   clampTranslationVolume,

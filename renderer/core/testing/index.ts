@@ -2,5 +2,6 @@ export { fakeService, type Reply } from './fakeService';
 export { makeToken } from './makeToken';
 export { type OpenedScreen, openScreen, PATIENCE } from './openScreen';
 export { render } from './render';
+export { renderHook } from './renderHook';
 export { signInAs } from './signInAs';
 export { typeInto } from './typeInto';

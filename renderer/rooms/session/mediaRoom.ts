@@ -1,0 +1,71 @@
+import type { Room, RoomConnectOptions, RoomEventCallbacks, RoomOptions } from 'livekit-client';
+import { API_HOST } from '../../core/constants';
+import { withinTime } from '../../core/helpers';
+
+/** Every room takes the tracks that it wants by itself. */
+export const MANUAL_SUBSCRIPTION: RoomConnectOptions = { autoSubscribe: false };
+
+const LEAVE_TIMEOUT_MS = 3000;
+const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '::1', '[::1]'];
+
+/** The client of media rooms is large, and loads with the first room. */
+export async function createMediaRoom(options: RoomOptions): Promise<Room> {
+  const { Room } = await loadRoomClient();
+  // It would also leave at "beforeunload", which a window sends when its close button only hides it.
+  return new Room({ ...options, disconnectOnPageLeave: false });
+}
+
+/** For a window that will soon join: the client is there when the token comes. */
+export function preloadRoomClient(): void {
+  loadRoomClient().catch(() => {
+    // Joining tries again, and tells.
+  });
+}
+
+/** Answers how to stop listening. */
+export function listenToRoom(room: Room, listeners: Partial<RoomEventCallbacks>): () => void {
+  const entries = Object.entries(listeners) as [keyof RoomEventCallbacks, () => void][];
+  for (const [event, listener] of entries) room.on(event, listener);
+  return () => {
+    for (const [event, listener] of entries) room.off(event, listener);
+  };
+}
+
+/**
+ * The address, when a room may be joined there: encrypted, and on the service's own domain or on this
+ * computer. Throws otherwise, since whoever runs the room hears what is said in it.
+ */
+export function checkRoomServerUrl(address: string | undefined, domain = API_HOST): string {
+  const trimmed = address?.trim();
+  if (!trimmed) throw new Error('SIN_SERVIDOR_DE_SALA');
+  const url = URL.parse(trimmed);
+  if (!url) throw new Error('SERVIDOR_DE_SALA_NO_VALIDO');
+  const isLoopback = LOOPBACK_HOSTS.includes(url.hostname);
+  if (url.protocol !== 'wss:' && !(isLoopback && url.protocol === 'ws:')) {
+    throw new Error('SERVIDOR_DE_SALA_NO_CIFRADO');
+  }
+  if (!isLoopback && lastLabels(url.hostname) !== lastLabels(domain.replace(/:\d*$/, ''))) {
+    throw new Error('SERVIDOR_DE_SALA_AJENO');
+  }
+  return trimmed;
+}
+
+/** Microphone and camera go dark at once, however long the goodbye takes. Never fails. */
+export async function stopTracksAndDisconnect(room: Room): Promise<void> {
+  for (const { track } of room.localParticipant.trackPublications.values()) {
+    try {
+      track?.stop();
+    } catch {
+      // The others still have to stop.
+    }
+  }
+  await withinTime(room.disconnect(), LEAVE_TIMEOUT_MS).catch(() => {});
+}
+
+function loadRoomClient() {
+  return import('livekit-client');
+}
+
+function lastLabels(host: string): string {
+  return host.toLowerCase().split('.').slice(-2).join('.');
+}

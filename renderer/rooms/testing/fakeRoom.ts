@@ -1,0 +1,205 @@
+import type { Room } from 'livekit-client';
+
+type Listener = (...values: never[]) => unknown;
+type Kind = 'audio' | 'video';
+
+/** A media room without a server: other people come, publish and leave by the test's hand. */
+export class FakeRoom {
+  state = 'disconnected';
+  canPlaybackAudio = true;
+  readonly remoteParticipants = new Map<string, FakeParticipant>();
+  readonly localParticipant = new FakeLocalParticipant(this);
+  private readonly listeners = new Map<string, Set<Listener>>();
+
+  constructor(readonly options: Record<string, unknown> = {}) {}
+
+  /** For what takes a real one. */
+  get asRoom(): Room {
+    return this as unknown as Room;
+  }
+
+  on(event: string, listener: Listener): this {
+    this.listeners.set(event, (this.listeners.get(event) ?? new Set()).add(listener));
+    return this;
+  }
+
+  off(event: string, listener: Listener): this {
+    this.listeners.get(event)?.delete(listener);
+    return this;
+  }
+
+  emit(event: string, ...values: unknown[]): void {
+    for (const listener of [...(this.listeners.get(event) ?? [])]) listener(...(values as never[]));
+  }
+
+  get listenerCount(): number {
+    return [...this.listeners.values()].reduce((sum, { size }) => sum + size, 0);
+  }
+
+  async connect(..._where: unknown[]): Promise<void> {
+    this.state = 'connected';
+    this.emit('connected');
+  }
+
+  async disconnect(): Promise<void> {
+    if (this.state === 'disconnected') return;
+    this.state = 'disconnected';
+    this.emit('disconnected', 1);
+  }
+
+  async startAudio(): Promise<void> {
+    this.canPlaybackAudio = true;
+    this.emit('audioPlaybackChanged', true);
+  }
+
+  /** Somebody joins with tracks, each told by its name; a "camera" is a picture, all else is sound. */
+  join(identity: string, ...tracks: string[]): FakeParticipant {
+    const participant = new FakeParticipant(this, identity);
+    this.remoteParticipants.set(identity, participant);
+    this.emit('participantConnected', participant);
+    for (const name of tracks) participant.publish(name);
+    return participant;
+  }
+
+  leave(identity: string): void {
+    const participant = this.remoteParticipants.get(identity);
+    this.remoteParticipants.delete(identity);
+    for (const publication of participant?.trackPublications.values() ?? []) {
+      publication.setSubscribed(false);
+    }
+    this.emit('participantDisconnected', participant);
+  }
+
+  /** The volume of every voice that plays, by the name of its track or else of its speaker. */
+  heard(): Record<string, number> {
+    const publications = [...this.remoteParticipants.values()].flatMap((participant) =>
+      [...participant.trackPublications.values()].map(
+        ({ trackName, track }) => [trackName || participant.identity, track] as const,
+      ),
+    );
+    return Object.fromEntries(
+      publications.flatMap(([name, track]) =>
+        track && track.elements.size > 0 ? [[name, track.volume]] : [],
+      ),
+    );
+  }
+}
+
+export class FakeParticipant {
+  readonly sid: string;
+  readonly trackPublications = new Map<string, FakePublication>();
+  name = '';
+  attributes: Record<string, string> = {};
+  metadata = '';
+
+  constructor(
+    private readonly room: FakeRoom,
+    readonly identity: string,
+  ) {
+    this.sid = `PA_${identity}`;
+  }
+
+  publish(name: string): FakePublication {
+    const publication = new FakePublication(this.room, this, name);
+    this.trackPublications.set(publication.trackSid, publication);
+    this.room.emit('trackPublished', publication, this);
+    return publication;
+  }
+}
+
+export class FakePublication {
+  readonly trackSid: string;
+  readonly trackName: string;
+  readonly kind: Kind;
+  readonly source: string;
+  isDesired = false;
+  track: FakeTrack | undefined;
+  quality: number | undefined;
+  /** Whether the server gives the track to whoever wants it. */
+  isAvailable = true;
+
+  constructor(
+    private readonly room: FakeRoom,
+    private readonly participant: FakeParticipant,
+    name: string,
+  ) {
+    const isPicture = name === 'camera' || name === 'screen_share';
+    this.trackSid = `TR_${participant.identity}_${name}`;
+    this.trackName = name.startsWith('translator_') ? name : '';
+    this.kind = isPicture ? 'video' : 'audio';
+    this.source = isPicture ? name : 'microphone';
+  }
+
+  get isSubscribed(): boolean {
+    return this.isDesired && this.track !== undefined;
+  }
+
+  setSubscribed(wanted: boolean): void {
+    this.isDesired = wanted;
+    if (wanted && !this.track && this.isAvailable) {
+      this.track = new FakeTrack(this.kind);
+      this.room.emit('trackSubscribed', this.track, this, this.participant);
+    } else if (!wanted && this.track) {
+      const { track } = this;
+      this.track = undefined;
+      this.room.emit('trackUnsubscribed', track, this, this.participant);
+    }
+  }
+
+  setVideoQuality(quality: number): void {
+    if (this.isDesired) this.quality = quality;
+  }
+}
+
+class FakeTrack {
+  volume = 1;
+  readonly elements = new Set<unknown>();
+
+  constructor(readonly kind: Kind) {}
+
+  attach(element: unknown): void {
+    this.elements.add(element);
+  }
+
+  detach(element: unknown): void {
+    this.elements.delete(element);
+  }
+
+  setVolume(volume: number): void {
+    this.volume = volume;
+  }
+}
+
+class FakeLocalParticipant {
+  readonly identity = 'me';
+  isMicrophoneEnabled = false;
+  isCameraEnabled = false;
+  readonly trackPublications = new Map<string, { kind: Kind; track: { stop(): void } }>();
+
+  constructor(private readonly room: FakeRoom) {}
+
+  async setMicrophoneEnabled(enabled: boolean): Promise<void> {
+    await this.change('audio', enabled);
+    this.isMicrophoneEnabled = enabled;
+  }
+
+  async setCameraEnabled(enabled: boolean): Promise<void> {
+    await this.change('video', enabled);
+    this.isCameraEnabled = enabled;
+  }
+
+  /** The kinds that are on air. */
+  get onAir(): Kind[] {
+    return [...this.trackPublications.values()].map(({ kind }) => kind);
+  }
+
+  private async change(kind: Kind, enabled: boolean): Promise<void> {
+    if (enabled) {
+      const stop = () => void this.trackPublications.delete(kind);
+      this.trackPublications.set(kind, { kind, track: { stop } });
+      this.room.emit('localTrackPublished', this.trackPublications.get(kind), this);
+    } else {
+      this.trackPublications.delete(kind);
+    }
+  }
+}

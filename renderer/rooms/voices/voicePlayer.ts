@@ -1,0 +1,99 @@
+import type { RemoteAudioTrack, RemoteTrack } from 'livekit-client';
+import { logger } from '../../core/log';
+import { type AudioChannel, channelVolume } from './subscriptionRule';
+
+export interface VoiceVolumes {
+  translationPercent: number;
+  originalVoicePercent: number;
+  /** Nothing is heard, on any channel. */
+  isSilent?: boolean;
+}
+
+interface Voice {
+  track: RemoteAudioTrack;
+  element: HTMLAudioElement;
+  channel: AudioChannel;
+}
+
+/** Plays the voices that come from one room. No failure of one of them reaches the others. */
+export class VoicePlayer {
+  private readonly voices = new Map<string, Voice>();
+
+  constructor(
+    private volumes: VoiceVolumes,
+    private outputDeviceId = '',
+  ) {}
+
+  play(trackSid: string, track: RemoteTrack, channel: AudioChannel): void {
+    this.stop(trackSid);
+    try {
+      // The client's own spare elements remember the loudspeaker of an earlier voice.
+      const element = document.createElement('audio');
+      track.attach(element);
+      const voice = { track: track as RemoteAudioTrack, element, channel };
+      this.voices.set(trackSid, voice);
+      this.applyVolume(voice);
+      if (isDevice(this.outputDeviceId)) this.route(voice);
+    } catch (error) {
+      logger.audio.error('❌ [TrackSubscription] Error adjuntando audio:', error);
+    }
+  }
+
+  stop(trackSid: string): void {
+    const voice = this.voices.get(trackSid);
+    if (!voice) return;
+    this.voices.delete(trackSid);
+    try {
+      voice.track.detach(voice.element);
+      voice.element.pause();
+      voice.element.srcObject = null;
+    } catch {
+      // It is silent already.
+    }
+  }
+
+  stopAll(): void {
+    for (const trackSid of [...this.voices.keys()]) this.stop(trackSid);
+  }
+
+  /** Only of a voice that plays. */
+  setChannel(trackSid: string, channel: AudioChannel): void {
+    const voice = this.voices.get(trackSid);
+    if (!voice || voice.channel === channel) return;
+    voice.channel = channel;
+    this.applyVolume(voice);
+  }
+
+  setVolumes(changes: Partial<VoiceVolumes>): void {
+    this.volumes = { ...this.volumes, ...changes };
+    for (const voice of this.voices.values()) this.applyVolume(voice);
+  }
+
+  /** Empty or "default" for the system's own choice. */
+  setOutputDevice(deviceId: string): void {
+    if (deviceId === this.outputDeviceId) return;
+    this.outputDeviceId = deviceId;
+    for (const voice of this.voices.values()) this.route(voice);
+  }
+
+  private applyVolume({ track, channel }: Voice): void {
+    const { translationPercent, originalVoicePercent, isSilent } = this.volumes;
+    const volume = isSilent ? 0 : channelVolume(channel, translationPercent, originalVoicePercent);
+    try {
+      track.setVolume(volume);
+    } catch (error) {
+      logger.audio.error('❌ [TrackSubscription] Error aplicando volumen:', error);
+    }
+  }
+
+  private route({ element }: Voice): void {
+    const deviceId = isDevice(this.outputDeviceId) ? this.outputDeviceId : '';
+    element.setSinkId?.(deviceId).catch((error) => {
+      logger.audio.warn('⚠️ [TrackSubscription] setSinkId falló:', error);
+    });
+  }
+}
+
+function isDevice(deviceId: string): boolean {
+  return deviceId !== '' && deviceId !== 'default';
+}
