@@ -1,9 +1,10 @@
 import { create } from 'zustand';
 
 export { isAllowListedAccount } from './allowList';
-export { languageNoticeKey, languagesDiffer } from './callLanguages';
-export { type CallRequest, type CallState, callStore } from './callStore';
 export { formatLastSeen } from './formatLastSeen';
+export { languageNoticeKey, languagesDiffer } from './oneToOne/callLanguages';
+export { type CallRequest, type CallState, callStore } from './oneToOne/callStore';
+export { translationBotService } from './oneToOne/translator';
 export {
   CallSetupModal,
   type CallSetupModalProps,
@@ -12,7 +13,6 @@ export {
 } from './setupModals';
 
 export const groupCallStore = create(() => ({ resetGroupCall() {} }));
-export const translationBotService = { clearAllCache() {} };
 
 /** Rings in the main window. */
 export const IncomingCallHandler = () => null;

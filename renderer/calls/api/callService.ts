@@ -1,0 +1,173 @@
+import i18next from 'i18next';
+import { logger } from '../../core/log';
+import { meetingBlockReason } from '../../core/meetingBlockReason';
+import { type ApiResult, apiClient, asRecord } from '../../core/net';
+import type { CallEvents } from '../../core/sockets';
+import { type AcceptAnswer, normalizeAcceptAnswer } from './acceptAnswer';
+
+export interface CallToPlace {
+  calleeId: string;
+  /** What the caller speaks. */
+  sourceLanguage: string;
+  /** What the callee speaks. */
+  targetLanguage: string;
+  /** Only for a language that the caller has changed for this call. */
+  callerLanguageOverride?: string;
+  calleeLanguageOverride?: string;
+  translationEnabled: boolean;
+  /** Of the caller's translated voice. */
+  voiceGender?: string;
+  voiceFingerprintId?: string;
+}
+
+/** How the caller gets into the call's room. What the service left out is undefined. */
+export interface PlacedCall {
+  success: boolean;
+  callSessionId?: string;
+  roomName?: string;
+  liveKitToken?: string;
+  liveKitRoomUrl?: string;
+  callerLanguage?: string;
+  calleeLanguage?: string;
+  /** As the service wrote it. */
+  translationEnabled?: unknown;
+  /** Why the service translates otherwise than it was asked to. */
+  languageNotice?: string;
+  calleeName?: string;
+}
+
+export type RingingCall = CallEvents['incoming_call_direct'];
+
+/** A call as the service knows it; once it is answered, with the fields of `call_answered`. */
+export type CallStatus = CallEvents['call_answered'] & { status?: string; reason?: string };
+
+/** `status` is that of the request, 0 without an answer. */
+export type CallAnswer<Data = undefined> =
+  | (Data extends undefined ? { success: true } : { success: true; data: Data })
+  | { success: false; error: string; status: number };
+
+/** Audio calls, and what calls of all kinds have in common. Nothing here rejects. */
+export class CallService {
+  private static readonly instance = new CallService();
+
+  static getInstance(): CallService {
+    return CallService.instance;
+  }
+
+  async initiateCall(call: CallToPlace): Promise<CallAnswer<PlacedCall>> {
+    const result = await apiClient.post('/calls/initiate', {
+      callee_id: call.calleeId,
+      caller_language: call.sourceLanguage,
+      callee_language: call.targetLanguage,
+      caller_language_override: call.callerLanguageOverride,
+      callee_language_override: call.calleeLanguageOverride,
+      translation_enabled: call.translationEnabled,
+      video_enabled: false,
+      caller_voice_gender: call.voiceGender ?? 'male',
+      voice_fingerprint_id: call.voiceFingerprintId,
+    });
+    if (result.success) return { success: true, data: readPlacedCall(result.data) };
+    const isRefused = meetingBlockReason(result.data) === 'llamada';
+    const error = isRefused ? i18next.t('bloqueos.callNotAllowed') : result.error;
+    return reportFailure('iniciar la llamada', { ...result, error });
+  }
+
+  /** A call that rings for this person right now. */
+  async getRingingCall(): Promise<RingingCall | null> {
+    const { success, data } = await apiClient.get('/calls/ringing');
+    const body = asRecord(data);
+    if (!success || body.ringing !== true) return null;
+    const call = asRecord(body.call ?? body.incoming_call ?? body);
+    if (typeof call.call_session_id === 'string' && typeof call.caller_id === 'string') return call;
+    logger.call.warn(
+      '[CallService] /calls/ringing dice que suena, pero no reconozco la forma:',
+      Object.keys(body),
+    );
+    return null;
+  }
+
+  async acceptCall(call: {
+    callSessionId: string;
+    callerId: string;
+  }): Promise<CallAnswer<AcceptAnswer>> {
+    const result = await apiClient.post('/calls/accept', {
+      call_session_id: call.callSessionId,
+      caller_id: call.callerId,
+    });
+    if (!result.success) return reportFailure('aceptar la llamada', result);
+    return { success: true, data: normalizeAcceptAnswer(result.data) };
+  }
+
+  async rejectCall(
+    callSessionId: string,
+    callerId: string,
+    reason = 'rejected',
+  ): Promise<CallAnswer> {
+    const result = await apiClient.post('/calls/reject', {
+      call_session_id: callSessionId,
+      caller_id: callerId,
+      reason,
+    });
+    return result.success ? { success: true } : reportFailure('rechazar la llamada', result);
+  }
+
+  async endCall(call: {
+    callSessionId: string;
+    otherUserId: string;
+    reason?: string;
+  }): Promise<CallAnswer> {
+    const result = await apiClient.post('/calls/end', {
+      call_session_id: call.callSessionId,
+      other_user_id: call.otherUserId,
+      reason: call.reason ?? 'ended',
+    });
+    return result.success ? { success: true } : reportFailure('terminar la llamada', result);
+  }
+
+  async getCallStatus(callSessionId: string): Promise<CallAnswer<CallStatus>> {
+    const result = await apiClient.get(`/calls/status/${encodeURIComponent(callSessionId)}`);
+    if (!result.success) return reportFailure('preguntar por la llamada', result);
+    return { success: true, data: asRecord(asRecord(result.data).call) };
+  }
+
+  /** Empty when it can't be read. */
+  async getCallHistory(limit = 50): Promise<unknown[]> {
+    const { success, data } = await apiClient.get(`/calls/history?limit=${limit}`);
+    const { calls } = asRecord(data);
+    return success && Array.isArray(calls) ? calls : [];
+  }
+
+  /** Ends whatever call the service still holds open for this person. */
+  async endActiveCall(): Promise<CallAnswer> {
+    const result = await apiClient.post('/calls/end-active', {});
+    return result.success ? { success: true } : reportFailure('cerrar la llamada abierta', result);
+  }
+}
+
+export const callService = CallService.getInstance();
+
+function readPlacedCall(body: unknown): PlacedCall {
+  const answer = asRecord(body);
+  const session = asRecord(answer.call_session);
+  return {
+    success: answer.success !== false,
+    callSessionId: toText(session.id),
+    roomName: toText(answer.room_name),
+    liveKitToken: toText(answer.caller_token),
+    liveKitRoomUrl: toText(answer.livekit_url),
+    callerLanguage: toText(answer.caller_language),
+    calleeLanguage: toText(answer.callee_language),
+    translationEnabled: answer.translation_enabled ?? session.translation_enabled,
+    languageNotice: toText(answer.language_notice),
+    calleeName: toText(answer.callee_name),
+  };
+}
+
+function toText(value: unknown): string | undefined {
+  return typeof value === 'string' && value !== '' ? value : undefined;
+}
+
+function reportFailure(what: string, { status, error = `HTTP ${status}` }: ApiResult) {
+  logger.call.error(`[CallService] No se pudo ${what}:`, error);
+  return { success: false as const, error, status };
+}

@@ -1,0 +1,16 @@
+export { isSwitchedOn } from './acceptAnswer';
+export {
+  type CallAnswer,
+  type CallStatus,
+  type CallToPlace,
+  callService,
+  type RingingCall,
+} from './callService';
+export { endCallWhileLeaving } from './endCallWhileLeaving';
+export { type PhoneLine, parsePhoneLine } from './phoneLine';
+export {
+  type AcceptedVideoCall,
+  type PlacedVideoCall,
+  type VideoCallToPlace,
+  videoCallService,
+} from './videoCallService';

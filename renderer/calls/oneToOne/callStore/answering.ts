@@ -1,0 +1,120 @@
+import i18next from 'i18next';
+import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
+import { callService, videoCallService } from '../../api';
+import {
+  type CallActions,
+  type CallData,
+  type GetState,
+  isSameSession,
+  type SetState,
+  watchCall,
+} from './callState';
+import { isCallTaken } from './rules';
+
+type AnsweringActions = Pick<CallActions, 'acceptCall' | 'setIncomingCall'>;
+
+/** What lets this side into the room. */
+type Entry = Pick<CallData, 'liveKitToken' | 'liveKitRoomUrl' | 'roomName' | 'translationEnabled'>;
+
+/** Calls that ring here. */
+export function createAnswering(set: SetState, get: GetState): AnsweringActions {
+  return {
+    setIncomingCall(call) {
+      const before = get();
+      const isSameCall = isSameSession(before.callSessionId, call.callSessionId);
+      if (isSameCall && before.callState !== 'ringing') {
+        logger.call.log('[callStore] Esa llamada ya se ha atendido');
+        return;
+      }
+      const kept = isSameCall ? before : null;
+      set({
+        callState: 'ringing',
+        callDirection: 'incoming',
+        callType: call.callType,
+        callSessionId: call.callSessionId,
+        roomName: call.roomName,
+        callerId: call.callerId,
+        callerUsername: call.callerUsername,
+        callerLanguage: call.callerLanguage,
+        calleeLanguage: call.calleeLanguage,
+        translationEnabled: call.translationEnabled,
+        liveKitToken: call.calleeToken || kept?.liveKitToken || null,
+        liveKitRoomUrl: call.livekitUrl || kept?.liveKitRoomUrl || null,
+        phoneLine: call.phoneLine ?? kept?.phoneLine ?? null,
+        callStartTime: Date.now(),
+      });
+    },
+
+    async acceptCall() {
+      const { callSessionId, callerId, callState, callType } = get();
+      if (!callSessionId || !callerId) {
+        logger.call.error('[callStore] No hay llamada que aceptar');
+        return false;
+      }
+      if (callState === 'connecting' || callState === 'connected') {
+        logger.call.warn('[callStore] La llamada ya se está aceptando');
+        return false;
+      }
+      set({ callState: 'connecting' });
+      const isSameCall = watchCall(get);
+      /** The caller may have given up meanwhile. */
+      const isWanted = () => isSameCall() && get().callState === 'connecting';
+      const connect = (entry: Partial<Entry>) => {
+        set({ ...entry, callState: 'connected', callConnectedTime: Date.now() });
+        return true;
+      };
+
+      const { liveKitToken, liveKitRoomUrl, phoneLine } = get();
+      if (liveKitToken && liveKitRoomUrl && !phoneLine) {
+        // A failure is logged there; the room is open all the same.
+        void callService.acceptCall({ callSessionId, callerId });
+        return connect({});
+      }
+      try {
+        const entry =
+          callType === 'video'
+            ? await acceptVideo(callSessionId)
+            : await acceptAudio(callSessionId, callerId);
+        if (!isWanted()) {
+          logger.call.warn('[callStore] La respuesta es de una llamada que ya no está');
+          return false;
+        }
+        if (entry !== 'taken') return connect(entry);
+        if (phoneLine) {
+          get().resetCall();
+          return false;
+        }
+        throw new Error('call_taken');
+      } catch (error) {
+        logger.call.error('[callStore] No se pudo responder:', error);
+        if (!isWanted()) return false;
+        set({ callState: 'error' });
+        showErrorNotice(i18next.t('common.errorAnsweringCall'));
+        return false;
+      }
+    },
+  };
+}
+
+async function acceptVideo(callSessionId: string): Promise<Entry> {
+  const answer = await videoCallService.acceptVideoCall(callSessionId);
+  if (!answer.success) throw new Error(answer.error);
+  return {
+    liveKitToken: answer.callee_token,
+    liveKitRoomUrl: answer.livekit_url,
+    roomName: answer.room_name,
+    translationEnabled: answer.translation_enabled,
+  };
+}
+
+async function acceptAudio(callSessionId: string, callerId: string): Promise<Entry | 'taken'> {
+  const answer = await callService.acceptCall({ callSessionId, callerId });
+  if (!answer.success) {
+    if (isCallTaken(answer.status, answer.error)) return 'taken';
+    throw new Error(answer.error);
+  }
+  const { success, liveKitToken, liveKitRoomUrl, roomName, translationEnabled } = answer.data;
+  if (!success) throw new Error('The service answered that it did not work');
+  return { liveKitToken, liveKitRoomUrl, roomName, translationEnabled };
+}

@@ -1,0 +1,183 @@
+import i18next from 'i18next';
+import { logger } from '../../../core/log';
+import { showErrorNotice, showNotice } from '../../../core/notices';
+import { AuthStore } from '../../../core/session';
+import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import { callService, isSwitchedOn, parsePhoneLine, type RingingCall } from '../../api';
+import {
+  type CallActions,
+  type CallSubtitle,
+  type GetState,
+  isSameSession,
+  type SetState,
+  watchCall,
+} from './callState';
+import { callTypeOf, endedReasonKey, isSessionClosedReason } from './rules';
+
+type ListeningActions = Pick<CallActions, 'setupSocketListeners' | 'catchUp'>;
+type Listeners = Parameters<typeof addListeners<CallEvents>>[1];
+
+const RESET_AFTER_END_MS = 1500;
+const SUBTITLE_SHOWN_MS = 5000;
+
+/** What the service says of the call. */
+export function createCallListeners(set: SetState, get: GetState): ListeningActions {
+  const isOurs = (event: { call_session_id?: string }) =>
+    isSameSession(event.call_session_id, get().callSessionId);
+
+  const end = () => {
+    set({ callState: 'ended' });
+    get().programarReinicio(RESET_AFTER_END_MS);
+  };
+
+  const ring = (call: RingingCall, kind = callTypeOf(call)) => {
+    const { call_session_id, caller_id } = call;
+    if (!call_session_id || !caller_id) {
+      // Neither of its buttons would do anything.
+      logger.call.warn('[callStore] Una llamada sin sesión o sin nadie que llame no suena');
+      return;
+    }
+    get().setIncomingCall({
+      callSessionId: call_session_id,
+      callType: kind,
+      roomName: call.room_name ?? null,
+      callerId: caller_id,
+      callerUsername: call.caller_username ?? null,
+      callerLanguage: call.caller_language ?? null,
+      calleeLanguage: call.callee_language ?? null,
+      translationEnabled: isSwitchedOn(call.translation_enabled),
+      calleeToken: call.callee_token,
+      livekitUrl: call.livekit_url,
+      phoneLine: parsePhoneLine(call),
+    });
+  };
+
+  const takeAnswer = (event: CallEvents['call_answered']) => {
+    const now = get();
+    if (now.callDirection === 'incoming') {
+      // Another device of this person was quicker. The one that answers hears it, too.
+      if (now.callState === 'ringing') now.resetCall();
+      return;
+    }
+    // A late answer brings no call back that was given up.
+    if (now.callState !== 'ringing' && now.callState !== 'connected') return;
+    set({
+      callState: 'connected',
+      calleeId: event.callee_id ?? now.calleeId,
+      calleeUsername: event.callee_username ?? now.calleeUsername,
+      calleeLanguage: event.callee_language?.trim() || now.calleeLanguage,
+      roomName: event.room_name ?? now.roomName,
+      translationEnabled: event.translation_enabled ?? now.translationEnabled,
+      liveKitToken: event.caller_token || now.liveKitToken,
+      liveKitRoomUrl: event.livekit_url || now.liveKitRoomUrl,
+      callConnectedTime: now.callConnectedTime ?? Date.now(),
+    });
+  };
+
+  const takeEnd = ({ reason }: CallEvents['call_ended']) => {
+    const key = endedReasonKey(reason);
+    if (isSessionClosedReason(reason)) showErrorNotice(i18next.t('sesiones.sessionClosed'));
+    else if (key) showErrorNotice(i18next.t(key));
+    end();
+  };
+
+  const showSubtitle = (event: CallEvents['translation_text']) => {
+    const subtitle = toSubtitle(event);
+    if (!subtitle) return;
+    const ownId = AuthStore.getState().user?.id;
+    const isMine = Boolean(ownId) && subtitle.sourceUser === ownId;
+    const field = isMine ? 'mySubtitle' : 'currentSubtitle';
+    set({ [field]: subtitle });
+    setTimeout(() => {
+      if (get()[field] === subtitle) set({ [field]: null });
+    }, SUBTITLE_SHOWN_MS);
+  };
+
+  /** Only for events of the call that this window has. */
+  const ours =
+    <Event extends { call_session_id?: string }>(listener: (event: Event) => void) =>
+    (event: Event) => {
+      if (isOurs(event)) listener(event);
+    };
+
+  const callInProgress: Listeners = {
+    call_answered: ours(takeAnswer),
+    call_rejected: ours(end),
+    call_error({ message }) {
+      logger.call.error('[callStore] El servidor no puede con la llamada:', message);
+      if (['initiating', 'ringing', 'connecting'].includes(get().callState)) end();
+    },
+    call_ended: ours(takeEnd),
+    video_call_ended: ours(takeEnd),
+    translation_bot_ready: ours(() => set({ translationBotReady: true })),
+    translation_bot_error: ours(({ error = '' }) => set({ translationError: error })),
+    call_translation_stopped: ours(() => {
+      if (!get().translationEnabled) return;
+      set({ translationEnabled: false });
+      showNotice(i18next.t('call.translationStopped.sinMotivo'));
+    }),
+    translation_text: ours(showSubtitle),
+    remote_user_speaking: ours(({ is_speaking }) =>
+      set({ isRemoteSpeaking: is_speaking === true }),
+    ),
+    // Nobody repeats what was said while the connection was gone.
+    connect: () => get().catchUp(),
+  };
+
+  const newCalls: Listeners = {
+    incoming_call: (call) => ring(call),
+    incoming_call_direct: (call) => ring(call),
+    incoming_video_call: (call) => ring({ ...call, kind: undefined }, 'video'),
+    connect: askWhatRings,
+  };
+
+  /** A call may have begun to ring before this window listened. */
+  async function askWhatRings(): Promise<void> {
+    if (get().callState !== 'idle') return;
+    const call = await callService.getRingingCall();
+    if (call && get().callState === 'idle') ring(call);
+  }
+
+  return {
+    setupSocketListeners({ rings } = { rings: true }) {
+      const removers = [addListeners<CallEvents>(callSocketService, callInProgress)];
+      if (rings) {
+        removers.push(addListeners<CallEvents>(callSocketService, newCalls));
+        if (callSocketService.isConnected()) void askWhatRings();
+      }
+      return () => {
+        for (const remove of removers) remove();
+      };
+    },
+
+    async catchUp() {
+      const { callSessionId } = get();
+      if (!callSessionId) return;
+      const isSameCall = watchCall(get);
+      const answer = await callService.getCallStatus(callSessionId);
+      if (!answer.success || !isSameCall() || !isInProgress(get().callState)) return;
+      const { status } = answer.data;
+      logger.call.log('[callStore] La llamada está:', status);
+      if (status === 'active') takeAnswer(answer.data);
+      else if (status === 'rejected') end();
+      else if (status === 'ended') takeEnd(answer.data);
+    },
+  };
+}
+
+function isInProgress(callState: string): boolean {
+  return callState === 'ringing' || callState === 'connected';
+}
+
+/** Nothing for a text that could not be shown. */
+function toSubtitle(event: CallEvents['translation_text']): CallSubtitle | null {
+  const { text, language, source_language, source_user, timestamp } = event;
+  if (typeof text !== 'string' || text.trim() === '') return null;
+  return {
+    text,
+    language: String(language ?? ''),
+    sourceLanguage: String(source_language ?? ''),
+    sourceUser: String(source_user ?? ''),
+    timestamp: Number(timestamp) || Date.now(),
+  };
+}

@@ -1,0 +1,266 @@
+import i18next, { type ParseKeys } from 'i18next';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { i18nReady } from '../../../core/language';
+import { noticeStore } from '../../../core/notices';
+import { AuthStore, markTokenRestored } from '../../../core/session';
+import { type CallEvents, callSocketService } from '../../../core/sockets';
+import { fakeService, signInAs } from '../../../core/testing';
+import { type CallRequest, callStore } from '.';
+
+const TO_BEN: CallRequest = {
+  calleeId: 'ben',
+  calleeUsername: 'ben',
+  sourceLanguage: 'es',
+  targetLanguage: 'fr',
+  translationEnabled: true,
+  callType: 'audio',
+};
+const FROM_BEN = { call_session_id: 'S1', caller_id: 'ben', caller_username: 'ben' };
+const PLACED = {
+  success: true,
+  call_session: { id: 's1' },
+  caller_token: 'key',
+  livekit_url: 'wss://room.invalid',
+};
+
+let service: ReturnType<typeof fakeService>;
+let stop: () => void;
+const call = () => callStore.getState();
+const notice = () => noticeStore.getState().aviso?.mensaje;
+const text = (key: ParseKeys | null) => (key ? i18next.t(key) : undefined);
+
+/** As the service says it over the socket. */
+function hear<Name extends keyof CallEvents>(event: Name, payload: CallEvents[Name]) {
+  Reflect.get(callSocketService, 'bus').emit(event, payload);
+}
+
+beforeAll(async () => void (await i18nReady));
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  markTokenRestored();
+  signInAs('ana');
+  service = fakeService();
+  service.replies['POST /calls/initiate'] = { body: PLACED };
+  service.replies['POST /calls/end'] = {};
+  service.replies['POST /calls/reject'] = {};
+  stop = call().setupSocketListeners();
+});
+afterEach(() => {
+  stop();
+  call().resetCall();
+  noticeStore.getState().ocultar();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+describe('a call that this person makes', () => {
+  it('rings, and is connected once it is answered', async () => {
+    service.replies['POST /calls/initiate'] = {
+      body: { ...PLACED, translation_enabled: 0, callee_language: 'en' },
+    };
+    expect(await call().initiateCall(TO_BEN)).toBe(true);
+    expect(call()).toMatchObject({
+      callState: 'ringing',
+      liveKitToken: 'key',
+      translationEnabled: false,
+      calleeLanguage: 'en',
+    });
+    hear('call_answered', { call_session_id: 'other' });
+    expect(call().callState).toBe('ringing');
+    hear('call_answered', { call_session_id: 'S1', callee_language: ' de ' });
+    expect(call()).toMatchObject({
+      callState: 'connected',
+      liveKitToken: 'key',
+      calleeLanguage: 'de',
+    });
+  });
+
+  it('is tried once more after a call that the service still held', async () => {
+    const refusal = { status: 409, body: { error: 'You already have an active call' } };
+    service.replies['POST /calls/initiate'] = refusal;
+    service.replies['POST /calls/end-active'] = {};
+    expect(await call().initiateCall(TO_BEN)).toBe(false);
+    expect(service.requests.map((request) => request.call)).toEqual([
+      'POST /calls/initiate',
+      'POST /calls/end-active',
+      'POST /calls/initiate',
+    ]);
+    expect([call().callState, notice()]).toEqual(['error', text('call.errors.couldNotStart')]);
+  });
+
+  it('has failed when the service says so with a good status', async () => {
+    service.replies['POST /calls/initiate'] = { body: { ...PLACED, success: false } };
+    expect(await call().initiateCall(TO_BEN)).toBe(false);
+    expect(call().callState).toBe('error');
+  });
+
+  it('is ended again when it begins after another one rings here', async () => {
+    service.replies['POST /calls/initiate'] = () => {
+      hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
+      return { body: PLACED };
+    };
+    expect(await call().initiateCall(TO_BEN)).toBe(false);
+    expect(call()).toMatchObject({ callState: 'ringing', callSessionId: 's2' });
+    expect(service.requests.at(-1)).toMatchObject({
+      call: 'POST /calls/end',
+      body: { call_session_id: 's1', other_user_id: 'ben' },
+    });
+  });
+
+  it.each([
+    ['active', 'connected'],
+    ['rejected', 'ended'],
+    ['ended', 'ended'],
+    ['ringing', 'ringing'],
+    [undefined, 'ringing'],
+  ])('is %s already when its window begins to listen: %s', async (status, callState) => {
+    await call().initiateCall(TO_BEN);
+    service.replies['GET /calls/status/s1'] = status
+      ? { body: { call: { id: 's1', status } } }
+      : { status: 404 };
+    await call().catchUp();
+    expect(call()).toMatchObject({ callState, liveKitToken: 'key' });
+  });
+});
+
+describe('a call that rings here', () => {
+  it('is answered with what lets this side into the room', async () => {
+    hear('incoming_call', { ...FROM_BEN, video_enabled: 'true', translation_enabled: true });
+    expect(call()).toMatchObject({ callState: 'ringing', callType: 'video' });
+    hear('incoming_call', FROM_BEN);
+    service.replies['POST /calls/accept'] = {
+      body: { callee_token: 'key', livekit_url: 'wss://room.invalid', translation_enabled: '1' },
+    };
+    expect(await call().acceptCall()).toBe(true);
+    expect(call()).toMatchObject({
+      callState: 'connected',
+      liveKitToken: 'key',
+      translationEnabled: true,
+    });
+    // The device that has answered hears of it as well.
+    hear('call_answered', { call_session_id: 's1' });
+    hear('incoming_call', FROM_BEN);
+    expect(call()).toMatchObject({ callState: 'connected', liveKitToken: 'key' });
+  });
+
+  it('falls silent when another device answers', () => {
+    hear('incoming_call', FROM_BEN);
+    hear('call_answered', { call_session_id: 's1' });
+    expect(call()).toMatchObject({ callState: 'idle', callSessionId: null });
+  });
+
+  it.each([
+    [
+      'another call rings',
+      () => hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' }),
+      's2',
+    ],
+    ['the caller gives up', () => hear('call_ended', { call_session_id: 's1' }), 'S1'],
+  ])('is not taken up again when %s before the answer', async (_name, happen, session) => {
+    hear('incoming_call', FROM_BEN);
+    service.replies['POST /calls/accept'] = () => {
+      happen();
+      return { body: { callee_token: 'key' } };
+    };
+    expect(await call().acceptCall()).toBe(false);
+    expect(call()).toMatchObject({ callSessionId: session, liveKitToken: null });
+    expect(call().callState).not.toBe('connected');
+  });
+
+  it.each([
+    ['phone_number', 'idle', null],
+    ['user', 'error', 'common.errorAnsweringCall'],
+  ] as const)('from a %s that somebody else has taken leaves %s', async (kind, callState, key) => {
+    hear('incoming_call', { ...FROM_BEN, kind });
+    service.replies['POST /calls/accept'] = { status: 409, body: { error: 'call_taken' } };
+    expect(await call().acceptCall()).toBe(false);
+    expect([call().callState, notice()]).toEqual([callState, text(key)]);
+  });
+
+  it('does not take the place of the call in a window of its own', () => {
+    stop();
+    stop = call().setupSocketListeners({ rings: false });
+    callStore.setState({ callState: 'connected', callSessionId: 's1' });
+    hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
+    expect(call()).toMatchObject({ callState: 'connected', callSessionId: 's1' });
+  });
+
+  it('rings also when it began before anybody listened', async () => {
+    stop();
+    service.replies['GET /calls/ringing'] = { body: { ringing: true, call: FROM_BEN } };
+    vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
+    stop = call().setupSocketListeners();
+    await vi.waitFor(() => expect(call().callState).toBe('ringing'));
+  });
+});
+
+describe('the end', () => {
+  const talkToBen = () =>
+    callStore.setState({
+      callState: 'connected',
+      callDirection: 'outgoing',
+      callSessionId: 's1',
+      calleeId: 'ben',
+    });
+
+  it.each([
+    ['SESSION_CLOSED', 'sesiones.sessionClosed'],
+    [' timeout ', 'call.endedReason.timeout'],
+    ['user_ended', null],
+  ] as const)('says why, when nobody of the two has chosen it: %s', async (reason, key) => {
+    talkToBen();
+    hear('call_ended', { call_session_id: 's1', reason });
+    expect([call().callState, notice()]).toEqual(['ended', text(key)]);
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(call().callState).toBe('idle');
+  });
+
+  it('comes here although the service does not answer', async () => {
+    talkToBen();
+    service.replies['POST /calls/end'] = () => new Promise(() => {});
+    const ended = call().endCall('user_ended');
+    expect(call().callState).toBe('ending');
+    await vi.advanceTimersByTimeAsync(3000);
+    await ended;
+    expect(call().callState).toBe('ended');
+  });
+
+  it('does not touch the next call', async () => {
+    talkToBen();
+    await call().endCall();
+    service.replies['POST /calls/initiate'] = {
+      body: { ...PLACED, call_session: { id: 's2' } },
+    };
+    await call().initiateCall(TO_BEN);
+    hear('call_ended', { call_session_id: 's1' });
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(call()).toMatchObject({ callState: 'ringing', callSessionId: 's2' });
+  });
+});
+
+describe('what is said', () => {
+  it('stays for five seconds, or until somebody goes on', async () => {
+    AuthStore.setState((state) => ({ user: state.user && { ...state.user, id: 'ana' } }));
+    callStore.setState({ callState: 'connected', callSessionId: 's1' });
+    const say = (source_user: string, text: string) =>
+      hear('translation_text', { call_session_id: 's1', source_user, text, timestamp: 1 });
+    say('ben', 'Bonjour');
+    say('ana', 'Hola');
+    await vi.advanceTimersByTimeAsync(3000);
+    say('ben', 'Ça va ?');
+    await vi.advanceTimersByTimeAsync(2500);
+    expect([call().currentSubtitle?.text, call().mySubtitle]).toEqual(['Ça va ?', null]);
+  });
+
+  it('goes on untranslated when the translation stops', () => {
+    callStore.setState({ callState: 'connected', callSessionId: 's1', translationEnabled: true });
+    hear('call_translation_stopped', { call_session_id: 's1' });
+    expect([call().translationEnabled, notice()]).toEqual([
+      false,
+      text('call.translationStopped.sinMotivo'),
+    ]);
+  });
+});

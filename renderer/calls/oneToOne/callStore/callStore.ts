@@ -1,0 +1,18 @@
+import { create } from 'zustand';
+import { createAnswering } from './answering';
+import { createCallListeners } from './callListeners';
+import { type CallState, NO_CALL } from './callState';
+import { createEnding } from './ending';
+import { createPlacing } from './placing';
+
+/** The call with one other person. Each window has its own, and follows the call by itself. */
+export const callStore = create<CallState>()((set, get) => ({
+  ...NO_CALL,
+  ...createPlacing(set, get),
+  ...createAnswering(set, get),
+  ...createEnding(set, get),
+  ...createCallListeners(set, get),
+  setMicrophoneEnabled: (microphoneEnabled) => set({ microphoneEnabled }),
+  setCameraEnabled: (cameraEnabled) => set({ cameraEnabled }),
+  setConnectionQuality: (connectionQuality) => set({ connectionQuality }),
+}));

@@ -1,0 +1,12 @@
+export {
+  type CallData,
+  type CallPhase,
+  type CallRequest,
+  type CallState,
+  type CallSubtitle,
+  type ConnectionQuality,
+  isSameSession,
+  NO_CALL,
+} from './callState';
+export { callStore } from './callStore';
+export { otherPersonOf } from './ending';

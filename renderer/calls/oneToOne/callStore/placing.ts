@@ -1,0 +1,85 @@
+import i18next from 'i18next';
+import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
+import { type CallToPlace, callService } from '../../api';
+import { type CallActions, type GetState, NO_CALL, type SetState } from './callState';
+import { languageOverrides, resolveTranslationFlag } from './rules';
+
+const STILL_IN_A_CALL = 'already have an active call';
+
+/** Calls that this person makes. */
+export function createPlacing(set: SetState, get: GetState): Pick<CallActions, 'initiateCall'> {
+  return {
+    async initiateCall(request) {
+      const { sourceLanguage, targetLanguage, calleeId, calleeUsername } = request;
+      const callStartTime = Date.now();
+      set({
+        // What comes late of the call before must not meet this one.
+        ...NO_CALL,
+        callState: 'initiating',
+        callType: request.callType,
+        callDirection: 'outgoing',
+        calleeId,
+        calleeUsername,
+        callerLanguage: sourceLanguage,
+        calleeLanguage: targetLanguage,
+        translationEnabled: request.translationEnabled,
+        callStartTime,
+      });
+      /** Another call may ring meanwhile, or the person sign out. */
+      const isWanted = () =>
+        get().callState === 'initiating' && get().callStartTime === callStartTime;
+      try {
+        const chosen = { caller: sourceLanguage, callee: targetLanguage };
+        const { data: call } = await place({
+          ...request,
+          ...languageOverrides(request.idiomasComoVenian, chosen),
+        });
+        if (!isWanted()) {
+          logger.call.warn('[callStore] La llamada empezó cuando ya no se quería: se cuelga');
+          const callSessionId = call.callSessionId ?? '';
+          await callService.endCall({ callSessionId, otherUserId: calleeId });
+          return false;
+        }
+        const { translationEnabled, isContradicted } = resolveTranslationFlag(
+          call.translationEnabled,
+          request.translationEnabled,
+        );
+        if (isContradicted) {
+          logger.call.warn('[callStore] El servidor traduce distinto:', translationEnabled);
+        }
+        set({
+          callState: 'ringing',
+          callSessionId: call.callSessionId ?? null,
+          roomName: call.roomName ?? null,
+          liveKitToken: call.liveKitToken ?? null,
+          liveKitRoomUrl: call.liveKitRoomUrl ?? null,
+          calleeName: call.calleeName ?? null,
+          callerLanguage: call.callerLanguage ?? sourceLanguage,
+          calleeLanguage: call.calleeLanguage ?? targetLanguage,
+          languageNotice: call.languageNotice ?? null,
+          translationEnabled,
+        });
+        return true;
+      } catch (error) {
+        logger.call.error('[callStore] No se pudo llamar:', error);
+        if (!isWanted()) return false;
+        set({ callState: 'error' });
+        showErrorNotice(i18next.t('call.errors.couldNotStart'));
+        return false;
+      }
+    },
+  };
+}
+
+/** The service may still hold a call that nobody has ended: it is ended, and the call tried once more. */
+async function place(call: CallToPlace) {
+  let answer = await callService.initiateCall(call);
+  if (!answer.success && answer.error.includes(STILL_IN_A_CALL)) {
+    const { success } = await callService.endActiveCall();
+    if (success) answer = await callService.initiateCall(call);
+  }
+  if (!answer.success) throw new Error(answer.error);
+  if (!answer.data.success) throw new Error('The service answered that it did not work');
+  return answer;
+}

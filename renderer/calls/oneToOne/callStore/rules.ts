@@ -1,0 +1,56 @@
+import { isSwitchedOn } from '../../api';
+
+export function callTypeOf(call: {
+  call_type?: unknown;
+  video_enabled?: unknown;
+}): 'audio' | 'video' {
+  return call.call_type === 'video' || isSwitchedOn(call.video_enabled) ? 'video' : 'audio';
+}
+
+/** Somebody else has answered a call to a number that several people share. */
+export function isCallTaken(status: number, error: string): boolean {
+  return status === 409 || error === 'call_taken';
+}
+
+/** The service decides whether a call is translated, if it says so clearly. */
+export function resolveTranslationFlag(
+  answered: unknown,
+  asked: boolean,
+): { translationEnabled: boolean; isContradicted: boolean } {
+  const isClear = [true, false, 1, 0].includes(answered as boolean);
+  const translationEnabled = isClear ? Boolean(answered) : asked;
+  return { translationEnabled, isContradicted: translationEnabled !== asked };
+}
+
+interface LanguagePair {
+  caller: string;
+  callee: string;
+}
+
+/** The languages that the caller has chosen for this call alone. */
+export function languageOverrides(proposed: LanguagePair | undefined, chosen: LanguagePair) {
+  const changed = (before = '', now = '') => {
+    const [from, to] = [before.trim(), now.trim()];
+    return from && to && from !== to ? to : undefined;
+  };
+  return {
+    callerLanguageOverride: changed(proposed?.caller, chosen.caller),
+    calleeLanguageOverride: changed(proposed?.callee, chosen.callee),
+  };
+}
+
+export function isSessionClosedReason(reason: unknown): boolean {
+  return typeof reason === 'string' && reason.toLowerCase() === 'session_closed';
+}
+
+/** The text that explains an end which nobody of the two has chosen. */
+export function endedReasonKey(reason: unknown) {
+  switch (typeof reason === 'string' ? reason.trim() : '') {
+    case 'timeout':
+      return 'call.endedReason.timeout';
+    case 'drain_timeout':
+      return 'call.endedReason.serverDraining';
+    default:
+      return null;
+  }
+}

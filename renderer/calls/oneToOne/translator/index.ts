@@ -1,0 +1,3 @@
+export { translationBotService } from './translationBotService';
+export { useTranslationBotWait } from './useTranslationBotWait';
+export { useVideoTranslationBot } from './useVideoTranslationBot';
