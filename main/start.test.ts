@@ -123,6 +123,21 @@ describe('the running application', () => {
     expect(shell.exitCode()).toBeNull();
   });
 
+  it('keeps nothing that the windows fetched for an account once that one has left', async () => {
+    const shell = await startUntilOpen();
+    const [main] = shell.windows.all();
+    if (!main) throw new Error('There is no main window');
+    const timesEmptied = () => shell.callsOf('system.clearCache').length;
+    await shell.ask(main, 'db-cerrar-la-de-esta-cuenta');
+    await shell.ask(main, 'db-open-for-user', 'ana');
+    await shell.ask(main, 'db-open-for-user', 'ana');
+    expect(timesEmptied()).toBe(0);
+    await shell.ask(main, 'db-open-for-user', 'ben');
+    expect(timesEmptied()).toBe(1);
+    await shell.ask(main, 'db-cerrar-la-de-esta-cuenta');
+    expect(timesEmptied()).toBe(2);
+  });
+
   it('ends when it quits, with the database closed before the windows', async () => {
     const shell = await startUntilOpen();
     const [main] = shell.windows.all();

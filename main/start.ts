@@ -52,7 +52,11 @@ export async function startMainProcess(shell: DesktopShell, settings: MainSettin
   const informes = createInformes(app, settings.errorReportDsn);
   await informes.start();
   const { userData } = app.paths;
-  const files = createAccountFiles(userData);
+  const files = createAccountFiles(userData, () => {
+    shell.system.clearCache().catch((error) => {
+      console.error('❌ [MAIN] La caché de las ventanas no se pudo vaciar:', error);
+    });
+  });
   const { esDeLosDatos } = files;
   const database = new DatabaseManager({ userData, keyStore: shell.keyStore, esDeLosDatos });
 

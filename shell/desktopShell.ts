@@ -328,6 +328,8 @@ export interface SystemControl {
   writeClipboard(text: string): Promise<void>;
   /** Removes the pages' local storage from the disk, and nothing else. */
   clearLocalStorage(): Promise<void>;
+  /** Removes from the disk what the pages have fetched, pictures of people above all. */
+  clearCache(): Promise<void>;
 }
 
 export interface UpdateClient {

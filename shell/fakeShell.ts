@@ -353,6 +353,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
       },
       writeClipboard: async (text) => note('system.writeClipboard', text),
       clearLocalStorage: async () => note('system.clearLocalStorage'),
+      clearCache: async () => note('system.clearCache'),
     },
 
     updates: {

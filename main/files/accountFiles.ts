@@ -35,7 +35,11 @@ export interface AccountFiles {
   joinSafeName(folder: string, ...parts: string[]): string | null;
 }
 
-export function createAccountFiles(userData: string): AccountFiles {
+export function createAccountFiles(
+  userData: string,
+  /** Called when the open account's session ends, or another one takes its place. */
+  onAccountLeft: () => void = () => {},
+): AccountFiles {
   const dataFolders = DATA_FOLDERS.map((folder) => resolve(userData, folder) + sep);
   const pickedPaths = new Set<string>();
   let account: string | null = null;
@@ -49,8 +53,10 @@ export function createAccountFiles(userData: string): AccountFiles {
     currentAccount: () => account,
 
     switchAccount(id) {
+      const hasLeft = account !== null && account !== id;
       account = id;
       pickedPaths.clear();
+      if (hasLeft) onAccountLeft();
     },
 
     carpetaDeLaCuenta(folder) {

@@ -25,6 +25,7 @@ import { createIpc } from './ipc';
 import type { Reply } from './pageConnection';
 import { PAGE_ORIGIN, type PageSetup } from './pagePackets';
 import { type PageServer, startPageServer } from './pageServer';
+import { emptyCache } from './profile';
 import { createShellRequests } from './shellRequests';
 
 export interface EngineNeeds {
@@ -54,7 +55,7 @@ export interface Engine {
   readonly windows: WindowControl;
   readonly ipc: IpcControl;
   readonly permissions: PermissionControl;
-  readonly system: Pick<SystemControl, 'writeClipboard' | 'clearLocalStorage'>;
+  readonly system: Pick<SystemControl, 'writeClipboard' | 'clearLocalStorage' | 'clearCache'>;
   /** Dialogs of the engine, for desktops that have none of their own. */
   readonly dialogs: DialogControl;
   /** An audio file takes the place of the microphone, from the engine's next start on. */
@@ -167,6 +168,10 @@ export function createEngine(needs: EngineNeeds): Engine {
         const [window] = openWindows();
         if (window) await window.clearLocalStorage();
         else await rm(join(profile, 'Default', 'Local Storage'), { recursive: true, force: true });
+      },
+      async clearCache() {
+        const [window] = openWindows();
+        await emptyCache(profile, window && (() => window.clearCache()));
       },
     },
     dialogs: createEngineDialogs((window) => {

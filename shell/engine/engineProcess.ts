@@ -1,11 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { statfsSync } from 'node:fs';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devTools';
-import { type EngineSettings, engineSwitches, windowSwitches, withPreferences } from './switches';
+import { prepareProfile } from './profile';
+import { type EngineSettings, engineSwitches, windowSwitches } from './switches';
 
 export interface EngineProcess {
   readonly pid: number;
@@ -44,7 +43,7 @@ export async function startEngine(start: EngineStart): Promise<EngineProcess> {
     isRoot: process.getuid?.() === 0,
     lacksSharedMemory: lacksSharedMemory(),
   };
-  await writePreferences(start.profile);
+  await prepareProfile(start.profile);
   for (let tries = START_TRIES; ; tries -= 1) {
     const engine = await launch(start, settings);
     if (engine) return engine;
@@ -106,19 +105,6 @@ async function launch(start: EngineStart, settings: EngineSettings): Promise<Eng
 }
 
 const LONGEST_END_MS = 3000;
-
-/** Only while the engine isn't running: it writes the file itself when it ends. */
-async function writePreferences(profile: string): Promise<void> {
-  const file = join(profile, 'Default', 'Preferences');
-  let existing = {};
-  try {
-    existing = JSON.parse(await readFile(file, 'utf8'));
-  } catch {
-    // The first start, or a file that was cut off: the engine would begin anew as well.
-  }
-  await mkdir(join(profile, 'Default'), { recursive: true, mode: 0o700 });
-  await writeFile(file, JSON.stringify(withPreferences(existing)), { mode: 0o600 });
-}
 
 const NEEDED_SHARED_BYTES = 512 * 1024 * 1024;
 

@@ -245,6 +245,10 @@ export class EngineWindow implements ShellWindow {
     });
   }
 
+  async clearCache(): Promise<void> {
+    await this.#page?.session.send('Network.clearBrowserCache');
+  }
+
   /** The page could not be read, so that the window stays blank. */
   failLoading(reason: Error): void {
     this.#load?.settle(reason);

@@ -74,8 +74,9 @@ const ALLOWED = 1;
 const BLOCKED = 2;
 
 /**
- * The engine's preferences with those that Tavio needs: no offers to translate or to save passwords, and
- * microphone, camera and notices without a question for the application's pages, and for no other page.
+ * The engine's preferences with those that Tavio needs: no offers to translate or to save passwords, no
+ * history of who was written to, and microphone, camera and notices without a question for the
+ * application's pages, and for no other page.
  */
 export function withPreferences(existing: Json): Json {
   const blocked = [...OWN_PERMISSIONS, ...FOREIGN_PERMISSIONS].map((name) => [name, BLOCKED]);
@@ -86,6 +87,7 @@ export function withPreferences(existing: Json): Json {
     credentials_enable_autosignin: false,
     autofill: { profile_enabled: false, credit_card_enabled: false },
     download: { prompt_for_download: true },
+    history: { saving_disabled: true },
     profile: {
       default_content_setting_values: Object.fromEntries(blocked),
       content_settings: {

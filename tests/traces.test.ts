@@ -1,0 +1,104 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import texts from '../locales/es.json';
+import { next, startTestService, type TestService, textMessage } from '../service/testing';
+import { toPngAddress } from '../shell/capture/png';
+import { startTavio } from './tavio';
+
+const TYPED = 'Nos vemos en la Casa Azul';
+const RECEIVED = 'La llave queda bajo la maceta';
+const PROFILE = { preferred_language: 'es', voice_gender: 'female' };
+
+let userData: string;
+let service: TestService;
+
+beforeAll(async () => {
+  userData = mkdtempSync(join(tmpdir(), 'tavio-traces-'));
+  service = await startTestService();
+});
+
+afterAll(async () => {
+  await service.close();
+  rmSync(userData, { recursive: true, force: true });
+});
+
+it('leaves nothing of a person in the clear on the disk', async () => {
+  const ana = await service.signUp('anamarialuz', { ...PROFILE, display_name: 'Ana Maria Luz' });
+  const bea = await service.signUp('beatrizalba', { ...PROFILE, display_name: 'Beatriz Alba' });
+  const picture = Buffer.from(
+    toPngAddress(randomBytes(6400), 40, 40).split(',')[1] ?? '',
+    'base64',
+  );
+  const form = new FormData();
+  form.append('avatar', new File([picture], 'bea.png', { type: 'image/png' }));
+  await service.request('POST', '/api/users/profile/avatar', { token: bea.token, body: form });
+  const contact = { userId: bea.id };
+  await service.request('POST', '/api/contacts', { token: ana.token, body: contact });
+  const socket = service.connect('/messaging', bea.token);
+  const sent = next(socket, 'message_sent');
+  socket.emit('send_message', textMessage({ receiver_id: ana.id }, RECEIVED));
+  await sent;
+
+  const first = await startTavio({ apiOrigin: service.origin, userData });
+  const page = await first.page();
+  await page.getByLabel(texts.login.email, { exact: true }).fill(ana.email);
+  await page.getByLabel(texts.login.password, { exact: true }).fill(ana.password);
+  await page.getByRole('button', { name: texts.login.loginButton, exact: true }).click();
+  await openChat(page);
+  await page.waitForFunction(
+    (origin) => [...document.images].some(({ src, width }) => src.startsWith(origin) && width > 0),
+    service.origin,
+  );
+  const field = page.getByRole('textbox', { name: texts.call.chat.placeholder });
+  await field.fill(TYPED);
+  await field.press('Enter');
+  await next(socket, 'new_message');
+  await field.fill(`${TYPED} otra vez`);
+  expect(await first.quit()).toBe(0);
+
+  const second = await startTavio({ apiOrigin: service.origin, userData });
+  const again = await second.page();
+  await openChat(again);
+  await again.getByRole('link', { name: texts.tabs.account }).click();
+  await again.getByRole('button', { name: texts.account.sections.logout }).click();
+  await again.getByLabel(texts.login.email, { exact: true }).waitFor();
+  expect(await second.quit()).toBe(0);
+
+  const traces = findTraces(userData, {
+    "the other's name": 'Beatriz Alba',
+    "the other's user name": bea.username,
+    "the other's id": bea.id,
+    'the own address': ana.email,
+    'a typed text': TYPED,
+    'a received text': RECEIVED,
+    'a picture': picture.subarray(100, 200),
+  });
+  expect(traces).toEqual([]);
+}, 180_000);
+
+async function openChat(page: Page): Promise<void> {
+  const list = page.getByRole('list', { name: texts.tabs.messages });
+  await list.getByRole('button', { name: 'Beatriz Alba' }).first().click();
+  await page.getByText(RECEIVED).last().waitFor();
+}
+
+/** Which files hold what they should not. The engine writes texts in either of two ways. */
+function findTraces(folder: string, wanted: Record<string, string | Buffer>): string[] {
+  const forms = Object.entries(wanted).flatMap(([name, value]) =>
+    typeof value === 'string'
+      ? (['utf8', 'utf16le'] as const).map((code) => ({ name, bytes: Buffer.from(value, code) }))
+      : [{ name, bytes: value }],
+  );
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>
+    statSync(join(folder, file), { throwIfNoEntry: false })?.isFile(),
+  );
+  expect(files.length).toBeGreaterThan(10);
+  return files.flatMap((file) => {
+    const content = readFileSync(join(folder, file));
+    return forms.flatMap(({ name, bytes }) => (content.includes(bytes) ? `${file}: ${name}` : []));
+  });
+}
