@@ -21,6 +21,10 @@ export function isLanguage(code: string): boolean {
   return Object.hasOwn(LANGUAGES, code);
 }
 
+export function languageName(code: string): string {
+  return LANGUAGES[code] ?? code;
+}
+
 export function addConfigurationCalls(router: Router): void {
   const languages = Object.fromEntries(
     Object.entries(LANGUAGES).map(([code, name]) => [code, { name }]),

@@ -10,13 +10,7 @@ import {
   createTokens,
   type Letter,
 } from './account';
-import {
-  addCallHistoryRequests,
-  addDirectCallRequests,
-  type CallRooms,
-  type CallTimes,
-  createDirectCalls,
-} from './calls';
+import { addCallRequests, type CallRooms, type CallTimes, createCalls } from './calls';
 
 import { addConfigurationCalls } from './configuration';
 import { openData } from './data';
@@ -100,6 +94,7 @@ export async function startService(options: ServiceOptions) {
     signingKey: data.signingKey,
     keepPlaceMs: absenceLimitMs,
   });
+  const rooms = options.mediaRooms ?? mediaRooms;
 
   let origin = '';
   const pictures = createPictures(data.pictures, () => origin);
@@ -108,10 +103,11 @@ export async function startService(options: ServiceOptions) {
     people.tellPresence(userId, contacts.acquaintances(userId));
   });
   const people = createPeople({ users, contacts, messages, pictures, presence, events });
-  const directCalls = createDirectCalls({
+  const calls = createCalls({
     data,
-    rooms: options.mediaRooms ?? mediaRooms,
+    rooms,
     events,
+    avatarOf: (user) => pictures.addressOf(user.picture_id),
     ringLimitMs: options.ringLimitMs ?? RING_LIMIT_MS,
     absenceLimitMs,
   });
@@ -119,7 +115,7 @@ export async function startService(options: ServiceOptions) {
     sessions,
     tokens,
     events,
-    onClosing: (session) => directCalls.endOnDevice(session.id),
+    onClosing: (session) => calls.endOnDevice(session.id),
   });
   const identityProvider = createIdentityProvider(data.signingKey);
   const conversations = createConversations({
@@ -136,7 +132,7 @@ export async function startService(options: ServiceOptions) {
   const sampleWorld =
     options.sampleWorld === false
       ? null
-      : createSampleWorld({ data, conversations, directCalls, presence, events });
+      : createSampleWorld({ data, conversations, calls, presence, events });
 
   addConfigurationCalls(router);
   addIdentityCalls(router, identityProvider);
@@ -161,7 +157,16 @@ export async function startService(options: ServiceOptions) {
   addPictureCalls(router, { store: data.pictures, pictures, users, people });
   addPeopleCalls(router, { users, people, presence });
   addContactCalls(router, { users, contacts, people, events });
-  addGroupCalls(router, { users, groups, messages, pictures, people, together, events });
+  addGroupCalls(router, {
+    users,
+    groups,
+    messages,
+    pictures,
+    people,
+    together,
+    events,
+    onMembersChange: calls.group.followGroup,
+  });
   addMessageCalls(router, conversations);
   addFileCalls(router, { files, groups, users });
   addTranslationCalls(router);
@@ -169,8 +174,7 @@ export async function startService(options: ServiceOptions) {
   addSyncCalls(router, data, pictures);
   addMapCalls(router);
   addReferralCalls(router, data.referrals);
-  addDirectCallRequests(router, { users, calls: data.calls, directCalls });
-  addCallHistoryRequests(router, { users, calls: data.calls, pictures });
+  addCallRequests(router, { data, rooms, pictures, calls });
   if (options.releasesFolder) addReleaseFeed(router, options.releasesFolder);
   serveCallsSocket(sockets, {
     users,
@@ -180,8 +184,8 @@ export async function startService(options: ServiceOptions) {
         .acquaintances(userId)
         .filter((id) => presence.of(id).isOnline)
         .map((id) => ({ id, active: presence.of(id).active })),
-    onDeviceGone: directCalls.missDevice,
-    tellSpeaking: directCalls.tellSpeaking,
+    onDeviceGone: calls.missDevice,
+    tellSpeaking: calls.direct.tellSpeaking,
   });
 
   serveMessagingSocket(sockets, { users, contacts, groups, messages, conversations });
@@ -197,7 +201,7 @@ export async function startService(options: ServiceOptions) {
     drain: sockets.drain,
     async close(): Promise<void> {
       sampleWorld?.close();
-      directCalls.close();
+      calls.close();
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
       mediaRooms.end();

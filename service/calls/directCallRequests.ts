@@ -1,6 +1,7 @@
-import type { Calls, User, Users } from '../data';
+import type { Calls, Users } from '../data';
 import { ok, type Router, refuse, type SignedInCall, textOf } from '../http';
-import { type Device, type DirectCall, type DirectCalls, toRinging } from './directCalls';
+import { deviceOf } from './device';
+import { type DirectCall, type DirectCalls, toRinging } from './directCalls';
 import { chooseLanguages } from './languages';
 
 /**
@@ -78,11 +79,6 @@ export function addDirectCallRequests(router: Router, { users, calls, directCall
     return ok({ success: true });
   });
 
-  router.signedIn('POST', '/api/calls/end-active', ({ user }) => {
-    directCalls.endAllOf(user);
-    return ok({ success: true });
-  });
-
   router.signedIn('GET', '/api/calls/status/:id', ({ user, params }) => {
     const id = params.id ?? '';
     const call = directCalls.find(id, user.id);
@@ -101,10 +97,6 @@ export function addDirectCallRequests(router: Router, { users, calls, directCall
       livekit_url: directCalls.addressFor(deviceOf(request)),
     };
   }
-}
-
-function deviceOf({ user, session, headers }: SignedInCall): Device & { user: User } {
-  return { user, sessionId: session.id, host: headers.host ?? '' };
 }
 
 function oneOf(known: string[], reason: unknown): string {

@@ -3,30 +3,16 @@ import type { Data, User } from '../data';
 import type { Words } from '../rooms';
 import type { Events } from '../sockets';
 import type { CallRooms } from './callRooms';
+import type { Device } from './device';
 import type { CallLanguages } from './languages';
-
-/** A page that loads its window anew comes back within this time. */
-const RETURN_TIME_MS = 1500;
-
-export interface CallTimes {
-  /** How long a call rings before it counts as not answered. */
-  ringLimitMs: number;
-  /** How long a call waits for somebody who is gone, or has not come yet. */
-  absenceLimitMs: number;
-}
+import { type CallTimes, createTimers, RETURN_TIME_MS } from './timers';
 
 /** One of the two, on the device with which they take part. */
-interface Side {
-  user: User;
+interface Side extends Omit<Device, 'sessionId'> {
   language: string;
   /** None as long as nobody answered, and for the sample people. */
   sessionId: string | null;
-  /** The host under which the device reaches this service. */
-  host: string;
 }
-
-/** The device that asks for something. */
-export type Device = Pick<Side, 'user' | 'host'> & { sessionId: string };
 
 export interface DirectCall {
   id: string;
@@ -51,29 +37,23 @@ interface Needs extends CallTimes {
   data: Data;
   rooms: CallRooms;
   events: Events;
+  /** Whether the person takes part in a call of another kind. */
+  isElsewhere(userId: string): boolean;
 }
 
 export type DirectCalls = ReturnType<typeof createDirectCalls>;
 
 /** The calls between two people, from the first ring to the end. */
 export function createDirectCalls(needs: Needs) {
-  const { rooms, events, ringLimitMs, absenceLimitMs } = needs;
+  const { rooms, events, isElsewhere, ringLimitMs, absenceLimitMs } = needs;
   const { calls, contacts, together } = needs.data;
   const live = new Map<string, DirectCall>();
-  const timers = new Map<string, Set<NodeJS.Timeout>>();
+  const timers = createTimers();
   const ringListeners = new Set<(call: DirectCall) => void>();
-
-  /** Runs the work after a while, unless the call has ended by then. */
-  function later(call: DirectCall, delayMs: number, work: () => void): void {
-    const own = timers.get(call.id) ?? new Set();
-    own.add(setTimeout(work, delayMs));
-    timers.set(call.id, own);
-  }
 
   function end(call: DirectCall, { by, reason, isRejected, isSignedOut }: Ending): void {
     if (!live.delete(call.id)) return;
-    for (const timer of timers.get(call.id) ?? []) clearTimeout(timer);
-    timers.delete(call.id);
+    timers.clear(call.id);
     calls.end(call.id, isRejected ? 'rejected' : 'ended');
     rooms.close(call.room);
     const event = isRejected ? 'call_rejected' : call.isVideo ? 'video_call_ended' : 'call_ended';
@@ -100,7 +80,7 @@ export function createDirectCalls(needs: Needs) {
       onLeft(identity) {
         const side = sideOf(call, identity);
         if (call.phase !== 'active' || !side) return;
-        later(call, RETURN_TIME_MS, () => endIfGone(call, [side]));
+        timers.later(call.id, RETURN_TIME_MS, () => endIfGone(call, [side]));
       },
       onWords: (words) => showWords(call, words),
     });
@@ -139,12 +119,12 @@ export function createDirectCalls(needs: Needs) {
   function answer(call: DirectCall, callee: Partial<Side>): void {
     call.phase = 'active';
     Object.assign(call.callee, callee);
-    for (const timer of timers.get(call.id) ?? []) clearTimeout(timer);
+    timers.clear(call.id);
     calls.answer(call.id);
     events.calls([call.caller.user.id], 'call_answered', answered(call, call.caller));
     events.calls([call.callee.user.id], 'call_answered', answered(call, null));
     for (const userId of rooms.people(call.room)) announceTranslator(call, userId);
-    later(call, absenceLimitMs, () => endIfGone(call, [call.caller, call.callee]));
+    timers.later(call.id, absenceLimitMs, () => endIfGone(call, [call.caller, call.callee]));
   }
 
   /** What is told of an answered call; the pass only to whom it is for. */
@@ -190,7 +170,9 @@ export function createDirectCalls(needs: Needs) {
       wanted: { isVideo: boolean; isTranslated: boolean },
     ): DirectCall | 'blocked' | 'busy' {
       if (contacts.isBlocked(callee.id, caller.user.id)) return 'blocked';
-      if ([...live.values()].some((call) => isHeldBy(call, caller.user.id))) return 'busy';
+      const { id: callerId } = caller.user;
+      const isBusy = [...live.values()].some((call) => isHeldBy(call, callerId));
+      if (isBusy || isElsewhere(callerId)) return 'busy';
       const id = randomUUID();
       const call: DirectCall = {
         id,
@@ -206,7 +188,6 @@ export function createDirectCalls(needs: Needs) {
           {
             id,
             type: call.isVideo ? 'video' : 'audio',
-            group_id: null,
             caller_id: caller.user.id,
             callee_id: callee.id,
             is_translated: Number(call.isTranslated),
@@ -217,7 +198,7 @@ export function createDirectCalls(needs: Needs) {
       );
       live.set(id, call);
       openRoom(call);
-      later(call, ringLimitMs, () => end(call, { reason: 'no_answer' }));
+      timers.later(call.id, ringLimitMs, () => end(call, { reason: 'no_answer' }));
       const event = call.isVideo ? 'incoming_video_call' : 'incoming_call';
       events.calls([callee.id], event, toRinging(call));
       for (const listener of ringListeners) listener(call);
@@ -259,14 +240,12 @@ export function createDirectCalls(needs: Needs) {
       if (call) end(call, { by: user, reason });
     },
 
-    /** Ends what this person still holds; a call that only rings for them stays. */
     endAllOf(user: User): void {
       for (const call of live.values()) {
         if (isHeldBy(call, user.id)) end(call, { by: user, reason: 'ended' });
       }
     },
 
-    /** A signed-out device can't go on talking. */
     endOnDevice(sessionId: string): void {
       for (const call of live.values()) {
         const side = [call.caller, call.callee].find((one) => one.sessionId === sessionId);
@@ -278,7 +257,7 @@ export function createDirectCalls(needs: Needs) {
     missDevice(sessionId: string): void {
       for (const call of live.values()) {
         if (call.phase !== 'ringing' || call.caller.sessionId !== sessionId) continue;
-        later(call, absenceLimitMs, () => {
+        timers.later(call.id, absenceLimitMs, () => {
           if (events.isConnected(sessionId)) return;
           end(call, { by: call.caller.user, reason: 'connection_lost' });
         });

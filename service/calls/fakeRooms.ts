@@ -17,6 +17,8 @@ export function createFakeRooms() {
       open.get(name)?.people.add(identity);
       return { leave: () => open.get(name)?.people.delete(identity) };
     },
+    joinAssistant() {},
+    remove: (name, identity) => open.get(name)?.people.delete(identity),
     close: (name) => open.delete(name),
   };
   return {

@@ -48,7 +48,9 @@ export function addCallHistoryRequests(router: Router, { users, calls, pictures 
       group_id: call.group_id,
       outgoing: call.caller_id === viewer.id,
       created_by: toPerson(call.caller_id),
-      with: call.callee_id && toPerson(call.callee_id),
+      with: call.callee_id
+        ? toPerson(call.callee_id)
+        : call.title && { id: '', name: call.title, avatar_url: null },
       participants: isGroup ? calls.people(call.id).map(toPerson) : [],
       translated: call.is_translated === 1,
       created_at: new Date(call.created_at).toISOString(),

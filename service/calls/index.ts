@@ -1,9 +1,4 @@
 export type { CallRooms } from './callRooms';
-export { addDirectCallRequests } from './directCallRequests';
-export {
-  type CallTimes,
-  createDirectCalls,
-  type DirectCall,
-  type DirectCalls,
-} from './directCalls';
-export { addCallHistoryRequests } from './history';
+export { type Calls, createCalls } from './calls';
+export { addCallRequests } from './requests';
+export type { CallTimes } from './timers';

@@ -7,6 +7,7 @@ export const CALL_TABLES = `
     group_id TEXT,
     caller_id TEXT NOT NULL,
     callee_id TEXT,
+    title TEXT,
     is_translated INTEGER NOT NULL,
     status TEXT NOT NULL,
     created_at INTEGER NOT NULL,
@@ -30,12 +31,17 @@ export interface CallRow {
   caller_id: string;
   /** Only calls between two people have one. */
   callee_id: string | null;
+  /** What stands for the other person where there is none. */
+  title: string | null;
   is_translated: number;
   status: 'ringing' | 'active' | 'rejected' | 'ended';
   created_at: number;
   answered_at: number | null;
   ended_at: number | null;
 }
+
+type NewCall = Pick<CallRow, 'id' | 'type' | 'caller_id' | 'is_translated' | 'status'> &
+  Partial<Pick<CallRow, 'group_id' | 'callee_id' | 'title'>>;
 
 export interface CallHistoryQuery {
   user: string;
@@ -53,8 +59,8 @@ export type Calls = ReturnType<typeof createCalls>;
 export function createCalls({ database }: DataFile) {
   const byId = database.prepare<[string], CallRow>('SELECT * FROM calls WHERE id = ?');
   const add = database.prepare(
-    `INSERT INTO calls (id, type, group_id, caller_id, callee_id, is_translated, status, created_at, answered_at)
-     VALUES (@id, @type, @group_id, @caller_id, @callee_id, @is_translated, @status, @created_at, @answered_at)`,
+    `INSERT INTO calls (id, type, group_id, caller_id, callee_id, title, is_translated, status, created_at, answered_at)
+     VALUES (@id, @type, @group_id, @caller_id, @callee_id, @title, @is_translated, @status, @created_at, @answered_at)`,
   );
   const addPerson = database.prepare(
     `INSERT OR IGNORE INTO call_people (user_id, created_at, call_id)
@@ -89,9 +95,16 @@ export function createCalls({ database }: DataFile) {
   return {
     byId: (id: string) => byId.get(id),
 
-    add(call: Omit<CallRow, 'created_at' | 'ended_at' | 'answered_at'>, userIds: string[]): void {
+    add(call: NewCall, userIds: string[]): void {
       const now = Date.now();
-      add.run({ ...call, created_at: now, answered_at: call.status === 'active' ? now : null });
+      add.run({
+        group_id: null,
+        callee_id: null,
+        title: null,
+        ...call,
+        created_at: now,
+        answered_at: call.status === 'active' ? now : null,
+      });
       for (const userId of userIds) addPerson.run(userId, call.id);
     },
 

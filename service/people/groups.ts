@@ -12,6 +12,8 @@ interface Needs {
   people: People;
   together: Data['together'];
   events: Events;
+  /** Somebody is no longer in the group, or the group itself is gone. */
+  onMembersChange(groupId: string): void;
 }
 
 const NOT_FOUND = refuseInWords(404, 'NOT_FOUND', 'noSuchGroup');
@@ -37,7 +39,7 @@ export function toWireMember({ group_id, user_id, username, role, joined_at }: M
 }
 
 export function addGroupCalls(router: Router, needs: Needs): void {
-  const { users, groups, messages, pictures, people, together, events } = needs;
+  const { users, groups, messages, pictures, people, together, events, onMembersChange } = needs;
 
   const idsOfMembers = (groupId: string) => groups.members(groupId).map(({ user_id }) => user_id);
 
@@ -132,6 +134,7 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     const members = idsOfMembers(place.group.id);
     groups.update(place.group.id, { deleted_at: Date.now() });
     events.messaging(members, 'group_deleted', { group_id: place.group.id });
+    onMembersChange(place.group.id);
     return ok();
   });
 
@@ -202,6 +205,7 @@ export function addGroupCalls(router: Router, needs: Needs): void {
       return groups.ensureAdmin(groupId);
     });
     events.messaging(everyone, event, { group_id: groupId, user_id: userId, username });
+    onMembersChange(groupId);
     const group = heir && groups.byId(groupId);
     if (group) tellWhole(group, [heir]);
   }

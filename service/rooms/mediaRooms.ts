@@ -1,6 +1,7 @@
 import type { Server } from 'node:https';
 import { DisconnectReason } from '@livekit/protocol';
 import type { Router } from '../http';
+import { addAssistant } from './assistant';
 import { preloadConnections } from './client';
 import { dataPacket } from './dataPacket';
 import { openEntrance } from './entrance';
@@ -105,6 +106,12 @@ export function createMediaRooms(options: MediaRoomsOptions) {
       const translate = (identity: string, position: number) =>
         open.translators?.translate(identity, position);
       return addSampleSpeaker({ room: open.room, translate }, speaker);
+    },
+
+    /** Lets the assistant talk with whoever is in the room. */
+    joinAssistant(room: string, language: string): void {
+      const open = find(room);
+      if (open) addAssistant(open, language);
     },
 
     /** The language in which somebody listens from now on. */

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { DirectCalls } from '../calls';
+import type { Calls } from '../calls';
 import { type Data, directConversationId, type Message, type User } from '../data';
 import { drawLandscape, drawPortrait, type Landscape } from '../drawing';
 import { type Conversations, fileAddress, findPhrase } from '../messaging';
@@ -30,14 +30,14 @@ const GROUP_TALK: [person: SamplePerson | null, text: string][] = [
 interface Needs {
   data: Data;
   conversations: Conversations;
-  directCalls: DirectCalls;
+  calls: Calls;
   presence: PresenceBook;
   events: Events;
 }
 
 /** A few people whom the service plays, so that a new account has somebody to write to. */
 export function createSampleWorld(needs: Needs) {
-  const { data, conversations, directCalls, presence, events } = needs;
+  const { data, conversations, calls, presence, events } = needs;
   const { users, contacts, groups, messages, files, pictures, together } = data;
   const timers = new Set<NodeJS.Timeout>();
 
@@ -60,11 +60,19 @@ export function createSampleWorld(needs: Needs) {
     }
   });
 
-  directCalls.onRinging((call) => {
+  calls.direct.onRinging((call) => {
     const isThere = [...people].some(
       ([person, { id }]) => person.isOnline && id === call.callee.user.id,
     );
-    if (isThere) later(PICKING_UP_TIME_MS, () => directCalls.acceptBySample(call));
+    if (isThere) later(PICKING_UP_TIME_MS, () => calls.direct.acceptBySample(call));
+  });
+
+  // Marta's groups are those that every new account finds.
+  calls.group.setHosts((groupId) => {
+    const marta = people.get(MARTA);
+    const speakers = [marta, people.get(NIA)].flatMap((one) => one ?? []);
+    const isOurs = groups.byId(groupId)?.created_by === marta?.id;
+    return marta && isOurs ? { starter: marta, speakers } : null;
   });
 
   return {

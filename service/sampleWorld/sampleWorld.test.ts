@@ -73,6 +73,28 @@ it('has somebody who answers in her own language, also after a restart', async (
   expect(marks).toEqual(['delivered', 'read']);
 });
 
+it('takes calls, and has one going on in its group', async () => {
+  const chloe = (await ask('GET', '/api/users/chloe_martin')).data;
+  const window = service.connect('/', user.token);
+  await next(window, 'connect');
+  const answered = next(window, 'call_answered');
+  const wanted = { callee_id: chloe.id, caller_language: 'es', translation_enabled: true };
+  const placed = await ask('POST', '/api/calls/initiate', wanted);
+  expect(await answered).toMatchObject({
+    call_session_id: placed.call_session.id,
+    callee_language: 'fr',
+    caller_token: expect.any(String),
+  });
+  await ask('POST', '/api/calls/end-active', {});
+
+  const [group] = (await ask('GET', '/api/groups')).groups;
+  const call = await ask('POST', '/api/calls/group/join', { group_id: group.id });
+  const names = call.active_participants.map((one: { odoo_username: string }) => one.odoo_username);
+  expect(names).toEqual(['Marta Ruiz', 'Nia Clarke']);
+  const leave = { call_session_id: call.call_session.id };
+  expect((await ask('POST', '/api/calls/group/leave', leave)).call_ended).toBe(true);
+});
+
 it('is left out on request', async () => {
   const empty = await startTestService();
   const { token } = await empty.signUp('ana');

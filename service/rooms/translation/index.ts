@@ -2,6 +2,7 @@ import type { Room } from '../room';
 import { readDeclaration } from './languages';
 import { createTranslator, type Translator, type Words } from './translator';
 
+export { TRANSCRIPT_TOPIC } from './translator';
 export type { Words };
 
 export type Translators = ReturnType<typeof addTranslators>;

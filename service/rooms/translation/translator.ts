@@ -11,7 +11,7 @@ import {
 import { phraseIn, play, recordingOf } from '../voices';
 import { spokenLanguageOf, targetLanguages } from './languages';
 
-const TRANSCRIPT_TOPIC = 'tavio.transcript';
+export const TRANSCRIPT_TOPIC = 'tavio.transcript';
 /** An interpreter begins a moment after the speaker. */
 const DELAY_MS = 600;
 const PHRASE_INTERVAL_MS = 4000;
@@ -78,6 +78,9 @@ export function createTranslator(
       type: 'original_transcript',
       original_text: original,
       original_language: language,
+      // The names under which calls with the assistant read the same.
+      text: original,
+      language,
       ...about,
     });
     const translations: Words['translations'] = {};

@@ -1,0 +1,52 @@
+import type { Data, User } from '../data';
+import type { Events } from '../sockets';
+import type { CallRooms } from './callRooms';
+import { createDirectCalls } from './directCalls';
+import { createGroupCalls } from './groupCalls';
+import { createOwnCalls } from './ownCalls';
+import type { CallTimes } from './timers';
+
+interface Needs extends CallTimes {
+  data: Data;
+  rooms: CallRooms;
+  events: Events;
+  avatarOf(user: User): string | null;
+}
+
+export type Calls = ReturnType<typeof createCalls>;
+
+/** Every kind of call, and what holds for them all. */
+export function createCalls(needs: Needs) {
+  const group = createGroupCalls(needs);
+  const own = createOwnCalls(needs);
+  const direct = createDirectCalls({
+    ...needs,
+    isElsewhere: (userId) => group.isHeldBy(userId) || own.isHeldBy(userId),
+  });
+  const kinds = [direct, group, own];
+  return {
+    direct,
+    group,
+    own,
+
+    /** Ends what this person still holds; a call that only rings for them stays. */
+    endAllOf(user: User): void {
+      for (const kind of kinds) kind.endAllOf(user);
+    },
+
+    /** A signed-out device can't go on talking. */
+    endOnDevice(sessionId: string): void {
+      for (const kind of kinds) kind.endOnDevice(sessionId);
+    },
+
+    /** The last window of a device is gone, for a moment or for good. */
+    missDevice(sessionId: string): void {
+      direct.missDevice(sessionId);
+      group.missDevice(sessionId);
+    },
+
+    close(): void {
+      for (const kind of kinds) kind.close();
+    },
+  };
+}

@@ -1,0 +1,62 @@
+import { ok, type Router, refuse, refuseInWords, textOf } from '../http';
+import type { CallRooms } from './callRooms';
+import type { GroupCall, GroupCalls } from './groupCalls';
+
+const NO_SUCH_CALL = refuse(404, 'CALL_NOT_FOUND');
+
+interface Needs {
+  groupCalls: GroupCalls;
+  rooms: CallRooms;
+}
+
+export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Needs): void {
+  router.signedIn('POST', '/api/calls/group/join', async ({ user, session, headers, readJson }) => {
+    const { group_id: groupId, translation_enabled: isTranslated = true } = await readJson();
+    const device = { user, sessionId: session.id };
+    const call = groupCalls.join(device, textOf(groupId), isTranslated === true);
+    if (!call) return refuseInWords(404, 'NOT_FOUND', 'noSuchGroup');
+    const language = user.preferred_language ?? 'en';
+    return ok({
+      call_session: { id: call.id },
+      room_name: call.room,
+      caller_token: rooms.pass({
+        room: call.room,
+        identity: user.id,
+        name: user.display_name ?? user.username ?? '',
+        spokenLanguage: language,
+        listenLanguage: isTranslated === true ? language : '',
+      }),
+      livekit_url: rooms.addressFor(headers.host ?? ''),
+      is_new_call: call.startedBy === user.id,
+      translation_enabled: isTranslated === true,
+      active_participants: toParticipants(call).filter(({ odoo_id }) => odoo_id !== user.id),
+    });
+  });
+
+  router.signedIn('POST', '/api/calls/group/leave', async ({ user, readJson }) => {
+    const left = groupCalls.leave(textOf((await readJson()).call_session_id), user.id);
+    // Whoever leaves twice is out all the same.
+    const { isEnded, remaining } = left ?? { isEnded: false, remaining: 0 };
+    return ok({ call_ended: isEnded, active_participants_count: remaining });
+  });
+
+  router.signedIn('GET', '/api/calls/group/:id/status', ({ user, params }) => {
+    const call = groupCalls.find(params.id ?? '', user.id);
+    if (!call) return NO_SUCH_CALL;
+    const { id, groupId, people } = call;
+    return ok({ id, group_id: groupId, is_active: true, active_participants_count: people.size });
+  });
+
+  router.signedIn('GET', '/api/calls/group/:id/participants', ({ user, params }) => {
+    const call = groupCalls.find(params.id ?? '', user.id);
+    return call ? ok({ participants: toParticipants(call) }) : NO_SUCH_CALL;
+  });
+}
+
+function toParticipants({ people }: GroupCall) {
+  return [...people.values()].map(({ user }) => ({
+    odoo_id: user.id,
+    odoo_username: user.display_name ?? user.username ?? '',
+    preferredLanguage: user.preferred_language,
+  }));
+}

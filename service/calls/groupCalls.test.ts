@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { next, startTestService, type TestService, type TestUser } from '../testing';
+import { createFakeRooms } from './fakeRooms';
+
+const fake = createFakeRooms();
+let service: TestService;
+let ana: TestUser;
+let ben: TestUser;
+let eva: TestUser;
+let groupId: string;
+beforeAll(async () => {
+  service = await startTestService({ mediaRooms: fake.rooms, absenceLimitMs: 500 });
+  ana = await service.signUp('ana', { display_name: 'Ana García', preferred_language: 'es' });
+  ben = await service.signUp('ben', { preferred_language: 'en' });
+  eva = await service.signUp('eva');
+  const body = { name: 'Viaje', member_ids: [ben.id, eva.id] };
+  groupId = (await service.request('POST', '/api/groups', { token: ana.token, body })).body.group
+    .id;
+});
+afterAll(() => service.close());
+
+const ask = (user: TestUser, method: string, path: string, body?: unknown) =>
+  service.request(method, `/api${path}`, { token: user.token, body });
+const join = async (user: TestUser) =>
+  (await ask(user, 'POST', '/calls/group/join', { group_id: groupId, translation_enabled: true }))
+    .body;
+const leave = async (user: TestUser, id: string) =>
+  (await ask(user, 'POST', '/calls/group/leave', { call_session_id: id })).body;
+
+async function open(user: TestUser) {
+  const socket = service.connect('/messaging', user.token);
+  await next(socket, 'last_read_sync');
+  return socket;
+}
+
+it('invites the group, lets its members come and go, and ends with who started it', async () => {
+  const [anas, bens] = [await open(ana), await open(ben)];
+  const invited = next(bens, 'group_call_started');
+  const first = await join(ana);
+  const { id } = first.call_session;
+  expect(first).toMatchObject({ is_new_call: true, active_participants: [] });
+  expect(await invited).toMatchObject({
+    group_id: groupId,
+    call_session_id: id,
+    started_by_user_id: ana.id,
+    started_by_username: 'ana',
+  });
+
+  const joined = next(anas, 'group_call_participant_joined');
+  const answer = await join(ben);
+  expect(answer).toMatchObject({
+    call_session: { id },
+    is_new_call: false,
+    active_participants: [
+      { odoo_id: ana.id, odoo_username: 'Ana García', preferredLanguage: 'es' },
+    ],
+  });
+  expect(await joined).toMatchObject({ call_session_id: id, user_id: ben.id, username: 'ben' });
+  // The call window joins once more, and gets its own way in.
+  expect((await join(ana)).caller_token).toBe(`${answer.room_name}:${ana.id}:es`);
+  await join(eva);
+  fake.enter(answer.room_name, ana.id, ben.id, eva.id);
+
+  const left = next(anas, 'group_call_participant_left');
+  expect(await leave(ben, id)).toEqual({ call_ended: false, active_participants_count: 2 });
+  expect(await left).toMatchObject({ group_id: groupId, user_id: ben.id });
+  const removed = next(anas, 'group_call_participant_left');
+  await ask(ana, 'DELETE', `/groups/${groupId}/members/${eva.id}`);
+  expect(await removed).toMatchObject({ user_id: eva.id });
+  expect(fake.people(answer.room_name)).toEqual([ana.id]);
+  expect((await ask(eva, 'POST', '/calls/group/join', { group_id: groupId })).status).toBe(404);
+
+  const ended = next(bens, 'group_call_ended');
+  expect((await leave(ana, id)).call_ended).toBe(true);
+  expect(await ended).toMatchObject({ group_id: groupId, call_session_id: id });
+  const history = await ask(ben, 'GET', '/calls/history');
+  expect(history.body.calls).toMatchObject([{ id, is_group: true, group_id: groupId }]);
+  expect(history.body.calls[0].participants).toHaveLength(3);
+});
+
+it('drops who waits alone and is gone, and who never comes into the room', async () => {
+  const bens = await open(ben);
+  const window = service.connect('/', ana.token);
+  await next(window, 'connect');
+  const ended = next(bens, 'group_call_ended');
+  const { id } = (await join(ana)).call_session;
+  window.disconnect();
+  expect(await ended).toMatchObject({ call_session_id: id });
+
+  const second = await join(ben);
+  await join(ana);
+  fake.enter(second.room_name, ben.id);
+  const left = next(bens, 'group_call_participant_left');
+  expect(await left).toMatchObject({ user_id: ana.id });
+});

@@ -1,0 +1,204 @@
+import { randomUUID } from 'node:crypto';
+import type { Data, User } from '../data';
+import type { Events } from '../sockets';
+import type { CallRooms } from './callRooms';
+import type { Device } from './device';
+import { type CallTimes, createTimers, RETURN_TIME_MS } from './timers';
+
+export interface GroupCall {
+  id: string;
+  groupId: string;
+  room: string;
+  startedBy: string;
+  /** Who takes part, and on which device; nobody's for the sample people. */
+  people: Map<string, { user: User; sessionId: string | null }>;
+}
+
+/** Sample people whose call goes on whenever somebody calls their group. */
+export interface Hosts {
+  starter: User;
+  speakers: User[];
+}
+
+interface Needs extends Pick<CallTimes, 'absenceLimitMs'> {
+  data: Data;
+  rooms: CallRooms;
+  events: Events;
+  avatarOf(user: User): string | null;
+}
+
+export type GroupCalls = ReturnType<typeof createGroupCalls>;
+
+/** A group has one call at a time, which its members join and leave as they like. */
+export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs }: Needs) {
+  const { calls, groups } = data;
+  const live = new Map<string, GroupCall>();
+  const timers = createTimers();
+  let findHosts = (_groupId: string): Hosts | null => null;
+
+  function tell(call: GroupCall, event: string, payload: object): void {
+    const members = groups.members(call.groupId).map(({ user_id }) => user_id);
+    events.messaging(members, event, {
+      group_id: call.groupId,
+      call_session_id: call.id,
+      active_participants_count: call.people.size,
+      ...payload,
+    });
+  }
+
+  function start(groupId: string, starter: User, isTranslated: boolean): GroupCall {
+    const id = randomUUID();
+    const room = `group-call-${id}`;
+    const call: GroupCall = { id, groupId, room, startedBy: starter.id, people: new Map() };
+    live.set(id, call);
+    calls.add(
+      {
+        id,
+        type: 'video',
+        group_id: groupId,
+        caller_id: starter.id,
+        is_translated: Number(isTranslated),
+        status: 'ringing',
+      },
+      [],
+    );
+    rooms.open({
+      name: room,
+      // Everybody decides for themselves: who wants no translation listens in no language.
+      translated: true,
+      onLeft: (userId) => timers.later(id, RETURN_TIME_MS, () => leaveIfGone(call, userId)),
+    });
+    return call;
+  }
+
+  function enter(call: GroupCall, user: User, sessionId: string | null): void {
+    const isNew = !call.people.has(user.id);
+    call.people.set(user.id, { user, sessionId });
+    if (!isNew) return;
+    calls.addPerson(call.id, user.id);
+    if (call.people.size === 2) calls.answer(call.id);
+    // Whoever waits alone enters the room only when somebody else comes.
+    if (call.people.size < 2) return;
+    for (const id of call.people.keys()) {
+      timers.later(call.id, absenceLimitMs, () => leaveIfGone(call, id));
+    }
+  }
+
+  function leaveIfGone(call: GroupCall, userId: string): void {
+    if (!rooms.people(call.room).includes(userId)) leave(call, userId);
+  }
+
+  /** Answers whether the call ended with it: its starter takes it along, and so does the last one. */
+  function leave(call: GroupCall, userId: string): boolean {
+    const person = call.people.get(userId);
+    if (!person?.sessionId) return !live.has(call.id);
+    call.people.delete(userId);
+    const isDeserted = [...call.people.values()].every(({ sessionId }) => sessionId === null);
+    if (userId === call.startedBy || isDeserted) {
+      end(call);
+      return true;
+    }
+    rooms.remove(call.room, userId);
+    tell(call, 'group_call_participant_left', { user_id: userId });
+    return false;
+  }
+
+  function end(call: GroupCall, reason = 'ended'): void {
+    if (!live.delete(call.id)) return;
+    timers.clear(call.id);
+    calls.end(call.id, 'ended');
+    rooms.close(call.room);
+    tell(call, 'group_call_ended', { reason });
+  }
+
+  const callOf = (groupId: string) => [...live.values()].find((call) => call.groupId === groupId);
+
+  function leaveEach(isGone: (userId: string, sessionId: string | null) => boolean): void {
+    for (const call of [...live.values()]) {
+      for (const [userId, { sessionId }] of [...call.people]) {
+        if (isGone(userId, sessionId)) leave(call, userId);
+      }
+    }
+  }
+
+  return {
+    /** Tells in which groups the sample people are talking. */
+    setHosts(find: typeof findHosts): void {
+      findHosts = find;
+    },
+
+    /** The main window joins first, and then the call window once more. */
+    join({ user, sessionId }: Omit<Device, 'host'>, groupId: string, isTranslated: boolean) {
+      if (!groups.byId(groupId) || !groups.member(groupId, user.id)) return null;
+      const running = callOf(groupId);
+      const hosts = running ? null : findHosts(groupId);
+      const call = running ?? start(groupId, hosts?.starter ?? user, isTranslated);
+      for (const speaker of hosts?.speakers ?? []) {
+        enter(call, speaker, null);
+        rooms.joinSpeaker(call.room, {
+          identity: speaker.id,
+          name: speaker.display_name ?? '',
+          language: speaker.preferred_language ?? 'en',
+        });
+      }
+      const isNew = !call.people.has(user.id);
+      enter(call, user, sessionId);
+      const username = user.username ?? '';
+      if (!running && !hosts) {
+        const starter = { started_by_user_id: user.id, started_by_username: username };
+        tell(call, 'group_call_started', starter);
+      } else if (isNew) {
+        const joined = { user_id: user.id, username, avatar_url: avatarOf(user) };
+        tell(call, 'group_call_participant_joined', joined);
+      }
+      return call;
+    },
+
+    /** Nothing when the person is in no such call. */
+    leave(callId: string, userId: string): { isEnded: boolean; remaining: number } | null {
+      const call = live.get(callId);
+      if (!call?.people.has(userId)) return null;
+      const isEnded = leave(call, userId);
+      return { isEnded, remaining: isEnded ? 0 : call.people.size };
+    },
+
+    /** The live call, for members of its group. */
+    find(callId: string, userId: string): GroupCall | null {
+      const call = live.get(callId);
+      return call && groups.member(call.groupId, userId) ? call : null;
+    },
+
+    isHeldBy: (userId: string) => [...live.values()].some(({ people }) => people.has(userId)),
+    endAllOf: (user: User) => leaveEach((userId) => userId === user.id),
+    endOnDevice: (closed: string) => leaveEach((_, sessionId) => sessionId === closed),
+
+    /** Only who waits alone is not in the room, which would tell it. */
+    missDevice(missing: string): void {
+      for (const call of live.values()) {
+        timers.later(call.id, absenceLimitMs, () => {
+          if (events.isConnected(missing)) return;
+          for (const [userId, { sessionId }] of [...call.people]) {
+            if (sessionId === missing) leaveIfGone(call, userId);
+          }
+        });
+      }
+    },
+
+    /** Whoever is no longer in the group has no business in its call. */
+    followGroup(groupId: string): void {
+      const call = callOf(groupId);
+      if (!call) return;
+      if (!groups.byId(groupId)) {
+        end(call);
+        return;
+      }
+      for (const userId of [...call.people.keys()]) {
+        if (!groups.member(groupId, userId)) leave(call, userId);
+      }
+    },
+
+    close(): void {
+      for (const call of live.values()) end(call, 'drain_timeout');
+    },
+  };
+}
