@@ -81,10 +81,9 @@ it('shows the person as they framed themselves', async () => {
   await button(common.save).and(page.locator(':enabled')).waitFor();
   // As far to the left as the picture goes: only its right half, which is blue, stays in sight.
   for (let steps = 0; steps < 20; steps += 1) await page.keyboard.press('ArrowLeft');
-  const alert = page.waitForEvent('dialog');
   await button(common.save).click();
-  await (await alert).accept();
-  expect((await alert).message()).toBe(avatarPicker.avatarUpdated);
+  await page.getByRole('dialog', { name: avatarPicker.avatarUpdated }).waitFor();
+  await button(common.understood).click();
 
   const { body } = await service.request('GET', '/api/users/lucia', { token: lucia.token });
   expect(await lookAt(body.data.profile_picture_url)).toEqual({ width: 512, color: 'blue' });

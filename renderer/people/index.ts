@@ -14,7 +14,6 @@ export {
   BlocksService,
   blocksService,
 } from './blocksService';
-export { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 export {
   type Contact,
   contactUserId,

@@ -1,7 +1,7 @@
 import { Ban, Eraser, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Menu, type MenuEntry } from '../../core/ui';
+import { Menu, type MenuEntry, showAlert } from '../../core/ui';
 import { ContactsStore, isBlockableConversation, isBlocked } from '../../people';
 import { ConversationQuestion, type Question } from './ConversationQuestion';
 import type { ListedConversation } from './listedConversations';
@@ -23,7 +23,7 @@ export function ConversationMenu(props: { menu: OpenMenu | null; onClose: () => 
     const ask = (about: Question['about']) => () => setQuestion({ about, conversation });
     const userId = conversation.user_id;
     const unblock = async () => {
-      if (!(await ContactsStore.getState().desbloquear(userId))) ask('failed')();
+      if (!(await ContactsStore.getState().desbloquear(userId))) showAlert(t('bloqueos.failed'));
     };
     const block: MenuEntry = isBlocked(blocked, userId)
       ? { label: t('chat.unblock'), icon: <Ban size={16} />, onSelect: unblock }
@@ -54,7 +54,7 @@ export function ConversationMenu(props: { menu: OpenMenu | null; onClose: () => 
           onClose={onClose}
         />
       )}
-      {question && <ConversationQuestion question={question} onChange={setQuestion} />}
+      {question && <ConversationQuestion question={question} onClose={() => setQuestion(null)} />}
     </>
   );
 }

@@ -3,32 +3,25 @@ import { useTranslation } from 'react-i18next';
 import { clearMeetingConversation, useMessagesStore } from '../../conversations';
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
-import { Button, Dialog } from '../../core/ui';
-import { ConfirmDialog, ContactsStore } from '../../people';
+import { ConfirmDialog, showAlert } from '../../core/ui';
+import { ContactsStore } from '../../people';
 import { conversationName, type ListedConversation } from './listedConversations';
 
 export interface Question {
-  /** "failed" asks nothing: it tells that somebody could not be blocked or unblocked. */
-  about: 'clear' | 'block' | 'delete' | 'failed';
+  about: 'clear' | 'block' | 'delete';
   conversation: ListedConversation;
 }
 
 interface ConversationQuestionProps {
   question: Question;
-  onChange: (question: Question | null) => void;
+  onClose: () => void;
 }
 
 /** Asks before something is done that is hard to undo, and does it. */
-export function ConversationQuestion({ question, onChange }: ConversationQuestionProps) {
+export function ConversationQuestion({ question, onClose }: ConversationQuestionProps) {
   const { t } = useTranslation();
   const { about, conversation } = question;
   const name = conversationName(conversation);
-  const close = () => onChange(null);
-
-  if (about === 'failed') {
-    const understood = <Button onClick={close}>{t('common.understood')}</Button>;
-    return <Dialog title={t('bloqueos.failed')} actions={understood} onClose={close} />;
-  }
 
   const { title, text, action } = {
     clear: {
@@ -48,11 +41,11 @@ export function ConversationQuestion({ question, onChange }: ConversationQuestio
     },
   }[about];
   const confirm = async () => {
-    close();
+    onClose();
     if (about === 'clear') await clearConversation(conversation);
     else if (about === 'delete') await deleteConversation(conversation);
     else if (!(await ContactsStore.getState().bloquear(conversation.user_id))) {
-      onChange({ about: 'failed', conversation });
+      showAlert(t('bloqueos.failed'));
     }
   };
 
@@ -64,7 +57,7 @@ export function ConversationQuestion({ question, onChange }: ConversationQuestio
       message={text}
       confirmText={action}
       onConfirm={confirm}
-      onCancel={close}
+      onCancel={onClose}
     />
   );
 }

@@ -5,6 +5,7 @@ import { type ConversationSummary, syncService, useMessagesStore } from '../../c
 import { changeAppLanguage, i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { render, signInAs, typeInto } from '../../core/testing';
+import { DialogHost } from '../../core/ui';
 import { ContactsStore } from '../../people';
 import { Sidebar } from './Sidebar';
 
@@ -65,6 +66,7 @@ async function open(conversations: ConversationSummary[]) {
     <MemoryRouter>
       <Sidebar />
       <Address />
+      <DialogHost />
     </MemoryRouter>,
   );
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { AppConfigProvider } from '../../core/configuration';
-import { ErrorBoundary, type ErrorBoundaryProps, ThemeProvider } from '../../core/ui';
+import { DialogHost, ErrorBoundary, type ErrorBoundaryProps, ThemeProvider } from '../../core/ui';
 
 interface WindowProvidersProps extends Pick<ErrorBoundaryProps, 'onError'> {
   children: ReactNode;
@@ -12,6 +12,7 @@ export function WindowProviders({ onError, children }: WindowProvidersProps) {
     <ErrorBoundary onError={onError}>
       <ThemeProvider>
         <AppConfigProvider>{children}</AppConfigProvider>
+        <DialogHost />
       </ThemeProvider>
     </ErrorBoundary>
   );

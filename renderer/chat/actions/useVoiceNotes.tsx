@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ConfirmDialog } from '../../people';
+import { ConfirmDialog } from '../../core/ui';
 import { quoteLine } from '../previews';
 import type { ChatTarget } from './sendPickedFile';
 import { sendPreparedNote, sendVoiceNote, type VoiceNote } from './sendVoiceNote';

@@ -1,6 +1,7 @@
 import { ExternalLink, MapPin } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
+import { showAlert } from '../../core/ui';
 import { openWebAddress } from '../previews';
 import type { LocationMessageProps } from '../types';
 import { isValidCoordinate, mapsPageUrl, staticMapUrl } from './places';
@@ -22,7 +23,7 @@ export function LocationMessage({ latitude, longitude, onContextMenu }: Location
       openWebAddress(address);
     } catch (error) {
       logger.messaging.error('[LocationMessage] Error abriendo mapa:', error);
-      alert(t('common.errorOpeningMap'));
+      showAlert(t('common.errorOpeningMap'));
     }
   };
 

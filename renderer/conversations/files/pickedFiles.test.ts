@@ -1,5 +1,7 @@
+import { act, createElement } from 'react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { signInAs } from '../../core/testing';
+import { render, signInAs } from '../../core/testing';
+import { DialogHost } from '../../core/ui';
 import { boundWidth } from './downscaleImage';
 import { fileService } from './index';
 
@@ -41,11 +43,12 @@ describe('the chooser', () => {
     [20, 20],
     [21, undefined],
   ])('of %d files takes %s', async (chosen, taken) => {
-    const alert = vi.fn();
-    vi.stubGlobal('alert', alert);
+    const { container, unmount } = await render(createElement(DialogHost));
     choose(chosen);
-    expect((await fileService.pickImage())?.length).toBe(taken);
-    expect(alert).toHaveBeenCalledTimes(chosen > 20 ? 1 : 0);
+    const files = await act(() => fileService.pickImage());
+    expect(files?.length).toBe(taken);
+    expect(container.querySelectorAll('dialog')).toHaveLength(chosen > 20 ? 1 : 0);
+    await unmount();
   });
 
   it('names a type also where the system knows none', async () => {

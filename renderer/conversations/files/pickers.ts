@@ -1,5 +1,6 @@
 import i18next from 'i18next';
 import { logger } from '../../core/log';
+import { showAlert } from '../../core/ui';
 import { maxFilesPerPick } from './fileKinds';
 import type { PickedFile } from './pickedFile';
 
@@ -13,7 +14,7 @@ export async function pickDocument(): Promise<PickedFile | null> {
 export async function pickImage(): Promise<PickedFile[] | null> {
   const files = await chooseFiles({ accept: 'image/*,video/*', multiple: true });
   if (files.length > maxFilesPerPick) {
-    alert(i18next.t('files.tooManyPicked', { count: maxFilesPerPick }));
+    showAlert(i18next.t('files.tooManyPicked', { count: maxFilesPerPick }));
     return null;
   }
   return files.length > 0 ? files.map(toPickedFile) : null;

@@ -4,6 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { render } from '../../core/testing';
+import { DialogHost } from '../../core/ui';
 import { fakeMicrophone } from './fakeSound';
 import { VoiceRecorder } from './VoiceRecorder';
 import { VoiceMessageService } from './voiceMessageService';
@@ -24,9 +25,13 @@ beforeAll(async () => {
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'error').mockReturnValue();
-  vi.stubGlobal('alert', vi.fn());
   microphone = fakeMicrophone();
-  control = await render(<VoiceRecorder {...listener} />);
+  control = await render(
+    <>
+      <VoiceRecorder {...listener} />
+      <DialogHost />
+    </>,
+  );
 });
 
 afterEach(async () => {
@@ -96,7 +101,7 @@ it.each([
 it('says when it may not use the microphone', async () => {
   microphone.grant = () => Promise.reject(new DOMException('Permission denied', 'NotAllowedError'));
   await press('Grabar mensaje de voz');
-  expect(alert).toHaveBeenCalledWith(expect.stringContaining('permiso'));
+  expect(shown()).toContain('permiso');
   expect(control.container.querySelector('[aria-label="Grabar mensaje de voz"]')).not.toBeNull();
 });
 

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
-import { classNames, IconButton } from '../../core/ui';
+import { classNames, IconButton, showAlert } from '../../core/ui';
 import { RecordingStrip } from './RecordingStrip';
 import { VOICE_NOTE_LIMITS } from './recording';
 import { VoiceMessageService } from './voiceMessageService';
@@ -42,7 +42,7 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
       enter('idle');
       logger.messaging.error('[VoiceRecorder] Error starting recording:', error);
       if (error instanceof DOMException && error.name === 'NotAllowedError') {
-        alert(t('voiceRecorder.microphonePermission'));
+        showAlert(t('voiceRecorder.microphonePermission'));
       }
     }
   }

@@ -1,6 +1,7 @@
 import { act, type ReactNode } from 'react';
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
 import { expect, vi } from 'vitest';
+import { DialogHost } from '../ui';
 import { render } from './render';
 import { typeInto } from './typeInto';
 
@@ -11,6 +12,7 @@ export const PATIENCE = { timeout: 4000 };
 export async function openScreen(screen: ReactNode) {
   const { container, unmount } = await render(
     <MemoryRouter initialEntries={['/here']}>
+      <DialogHost />
       <Routes>
         <Route path="/here" element={screen} />
         <Route path="*" element={<Elsewhere />} />

@@ -8,6 +8,7 @@ export { Card, CardNote, type CardProps } from './Card';
 export { Checkbox, type CheckboxProps } from './Checkbox';
 export { classNames } from './classNames';
 export { Dialog, type DialogProps, type DialogSign } from './Dialog';
+export * from './dialogs';
 export { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';

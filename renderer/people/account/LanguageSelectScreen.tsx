@@ -4,8 +4,7 @@ import { useNavigate } from 'react-router';
 import { useAvailableLanguages } from '../../core/configuration';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
-import { Card, Spinner } from '../../core/ui';
-import { alertOnceDrawn } from '../alertOnceDrawn';
+import { Card, Spinner, showAlert } from '../../core/ui';
 import { appLanguageName, translatedName } from './appLanguageNames';
 import { LanguageList } from './LanguageList';
 import { SettingsPage } from './SettingsPage';
@@ -28,7 +27,7 @@ export function LanguageSelectScreen() {
     if (code === selected) return navigate(-1);
     setIsSaving(true);
     if (await saveLanguage(code)) navigate(-1);
-    else alertOnceDrawn(t('account.language.updateFailed'));
+    else showAlert(t('account.language.updateFailed'));
     setIsSaving(false);
   }
 

@@ -3,6 +3,7 @@ import { act } from 'react';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { render } from '../../core/testing';
+import { DialogHost } from '../../core/ui';
 import { avatarService, type OwnAvatarResult } from '../avatarService';
 import { imageProcessing } from '../imageProcessing';
 import { AvatarPicker, type AvatarPickerProps } from './AvatarPicker';
@@ -19,7 +20,6 @@ vi.mock('./RecorteDeAvatar', () => ({
 const PICTURE = 'https://api.invalid/api/pictures/1';
 
 let page: Awaited<ReturnType<typeof render>>;
-const alerts = vi.fn();
 const updated = vi.fn();
 const selected = vi.fn();
 
@@ -30,7 +30,6 @@ beforeEach(() => {
     success: true,
     file,
   }));
-  vi.stubGlobal('alert', alerts);
 });
 afterEach(async () => {
   await page.unmount();
@@ -41,7 +40,10 @@ afterEach(async () => {
 
 async function open(props: AvatarPickerProps = {}) {
   page = await render(
-    <AvatarPicker userId="ana" onAvatarUpdated={updated} onFileSelected={selected} {...props} />,
+    <>
+      <AvatarPicker userId="ana" onAvatarUpdated={updated} onFileSelected={selected} {...props} />
+      <DialogHost />
+    </>,
   );
 }
 
@@ -66,8 +68,16 @@ async function choose(file: File) {
   });
 }
 
+const press = (selector: string) => act(async () => find<HTMLButtonElement>(selector)?.click());
+
+/** What the window tells now. The person has then read it. */
+async function readAlert(): Promise<string | undefined> {
+  const text = find('dialog .dialog-title')?.textContent;
+  await press('dialog .dialog-actions button');
+  return text;
+}
+
 async function deletePicture() {
-  const press = (selector: string) => act(async () => find<HTMLButtonElement>(selector)?.click());
   await press('.avatar-picker');
   await press('.avatar-preview .button-primary');
   await press('.avatar-options-delete');
@@ -86,23 +96,19 @@ it('shows and tells of the latest of two uploads only', async () => {
   await act(async () => answers[1]?.({ success: true, avatarUrl: 'two' }));
   expect([updated.mock.calls, isBusy()]).toEqual([[['two']], false]);
   expect(shown()).toMatch(/^blob:/);
-  await vi.waitFor(() => expect(alerts.mock.calls).toEqual([['avatarPicker.avatarUpdated']]));
+  expect(await readAlert()).toBe('avatarPicker.avatarUpdated');
 });
 
 it('keeps the picture when another one can not be sent, or this one not be deleted', async () => {
-  vi.stubGlobal('confirm', () => true);
   vi.spyOn(avatarService, 'uploadAvatar').mockResolvedValue({ success: false });
   vi.spyOn(avatarService, 'deleteAvatar').mockResolvedValue({ success: false });
   await open({ avatarUrl: PICTURE });
   await choose(photo('new.jpg'));
+  expect(await readAlert()).toBe('avatarPicker.errorUploading');
   await deletePicture();
+  await press('dialog .button-danger');
   expect([shown(), updated.mock.calls]).toEqual([PICTURE, []]);
-  await vi.waitFor(() =>
-    expect(alerts.mock.calls.flat()).toEqual([
-      'avatarPicker.errorUploading',
-      'avatarPicker.errorDeleting',
-    ]),
-  );
+  expect(await readAlert()).toBe('avatarPicker.errorDeleting');
 });
 
 it('refuses what is no picture before cropping, and what is too large after it', async () => {
@@ -112,7 +118,10 @@ it('refuses what is no picture before cropping, and what is too large after it',
   await pick(new File(['hello'], 'notes.txt', { type: 'text/plain' }));
   expect(find('.crop')).toBeNull();
   await choose(photo('huge.jpg', 5.3 * 1024 * 1024));
-  expect(alerts.mock.calls).toEqual([['avatarPicker.invalidFileType'], ['avatarPicker.tooLarge']]);
+  expect([await readAlert(), await readAlert()]).toEqual([
+    'avatarPicker.invalidFileType',
+    'avatarPicker.tooLarge',
+  ]);
   expect(upload).not.toHaveBeenCalled();
 });
 
@@ -132,13 +141,12 @@ it("hands a group's picture to whoever asked for it", async () => {
 
 it('asks before it deletes', async () => {
   const remove = vi.spyOn(avatarService, 'deleteAvatar').mockResolvedValue({ success: true });
-  const confirm = vi.fn(() => false);
-  vi.stubGlobal('confirm', confirm);
   await open({ avatarUrl: PICTURE });
   await deletePicture();
+  await press('dialog .button-outline');
   expect([remove.mock.calls.length, shown()]).toEqual([0, PICTURE]);
-  confirm.mockReturnValue(true);
   await deletePicture();
+  await press('dialog .button-danger');
   expect([updated.mock.calls, shown()]).toEqual([[['']], undefined]);
-  await vi.waitFor(() => expect(alerts.mock.calls).toEqual([['avatarPicker.avatarDeleted']]));
+  expect(await readAlert()).toBe('avatarPicker.avatarDeleted');
 });

@@ -2,8 +2,7 @@ import { Pencil, UserRound, UsersRound } from 'lucide-react';
 import { type ChangeEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
-import { Button, Dialog, Spinner } from '../../core/ui';
-import { alertOnceDrawn } from '../alertOnceDrawn';
+import { Button, ConfirmDialog, Dialog, Spinner, showAlert } from '../../core/ui';
 import { avatarService } from '../avatarService';
 import { imageProcessing } from '../imageProcessing';
 import { useBlobUrlState } from '../useBlobUrlState';
@@ -42,7 +41,7 @@ export function AvatarPicker({
   const { t } = useTranslation();
   const [address, setAddress] = useBlobUrlState();
   const [lostAddress, setLostAddress] = useState<string>();
-  const [open, setOpen] = useState<'preview' | 'options'>();
+  const [open, setOpen] = useState<'preview' | 'options' | 'question'>();
   const [picked, setPicked] = useState<File>();
   const [isBusy, setIsBusy] = useState(false);
   const latestUpload = useRef(0);
@@ -79,14 +78,14 @@ export function AvatarPicker({
     currentTarget.value = '';
     if (!file) return;
     if (file.type.startsWith('image/')) setPicked(file);
-    else alert(t('avatarPicker.invalidFileType'));
+    else showAlert(t('avatarPicker.invalidFileType'));
   }
 
   async function takePicture(cropped: File) {
     setPicked(undefined);
     const file = await reduce(cropped);
     if (file.size > AVATAR_MAX_BYTES) {
-      alert(t('avatarPicker.tooLarge', { size: toMegabytes(file.size), limit: AVATAR_LIMIT }));
+      showAlert(t('avatarPicker.tooLarge', { size: toMegabytes(file.size), limit: AVATAR_LIMIT }));
     } else if (isGroup) {
       const made = URL.createObjectURL(file);
       setAddress(made);
@@ -111,20 +110,18 @@ export function AvatarPicker({
       setAddress(URL.createObjectURL(file));
       onAvatarUpdated?.(answer.avatarUrl ?? '');
     }
-    alertOnceDrawn(
-      t(answer.success ? 'avatarPicker.avatarUpdated' : 'avatarPicker.errorUploading'),
-    );
+    showAlert(t(answer.success ? 'avatarPicker.avatarUpdated' : 'avatarPicker.errorUploading'));
+  }
+
+  function removeGroupPicture() {
+    setOpen(undefined);
+    setAddress(undefined);
+    onAvatarUpdated?.('');
+    onFileSelected?.(null);
   }
 
   async function deletePicture() {
     setOpen(undefined);
-    if (isGroup) {
-      setAddress(undefined);
-      onAvatarUpdated?.('');
-      onFileSelected?.(null);
-      return;
-    }
-    if (!confirm(t('avatarPicker.deleteAvatarConfirm'))) return;
     setIsBusy(true);
     const { success } = await avatarService.deleteAvatar();
     setIsBusy(false);
@@ -132,7 +129,7 @@ export function AvatarPicker({
       setAddress(undefined);
       onAvatarUpdated?.('');
     }
-    alertOnceDrawn(t(success ? 'avatarPicker.avatarDeleted' : 'avatarPicker.errorDeleting'));
+    showAlert(t(success ? 'avatarPicker.avatarDeleted' : 'avatarPicker.errorDeleting'));
   }
 
   return (
@@ -174,7 +171,11 @@ export function AvatarPicker({
                 {t('avatarPicker.chooseFromGallery')}
               </Button>
               {picture && (
-                <Button variant="outline" className="avatar-options-delete" onClick={deletePicture}>
+                <Button
+                  variant="outline"
+                  className="avatar-options-delete"
+                  onClick={isGroup ? removeGroupPicture : () => setOpen('question')}
+                >
                   {t('avatarPicker.deletePhoto')}
                 </Button>
               )}
@@ -185,6 +186,15 @@ export function AvatarPicker({
           }
         />
       )}
+      <ConfirmDialog
+        visible={open === 'question'}
+        type="error"
+        title={t('avatarPicker.deletePhoto')}
+        message={t('avatarPicker.deleteAvatarConfirm')}
+        confirmText={t('avatarPicker.deletePhoto')}
+        onConfirm={deletePicture}
+        onCancel={() => setOpen(undefined)}
+      />
       {picked && (
         <RecorteDeAvatar
           fichero={picked}

@@ -1,8 +1,6 @@
 import { Ban } from 'lucide-react';
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Avatar, Button, Card, EmptyState, FailedState, Spinner } from '../../core/ui';
-import { AlertDialog } from '../AlertDialog';
+import { Avatar, Button, Card, EmptyState, FailedState, Spinner, showAlert } from '../../core/ui';
 import { SettingsPage } from '../account';
 import type { BlockedUser } from '../blocksService';
 import { visibleUsername } from '../contact';
@@ -14,7 +12,6 @@ import './BlockedUsersScreen.css';
 export function BlockedUsersScreen() {
   const { t } = useTranslation();
   const { list, readOn, unblock } = useBlockedUsers();
-  const [isRefused, setIsRefused] = useState(false);
   const { bloqueados, cargando, fallo } = list;
   return (
     <SettingsPage title={t('bloqueos.title')}>
@@ -25,7 +22,9 @@ export function BlockedUsersScreen() {
             <BlockedRow
               key={user.userId}
               user={user}
-              onUnblock={async () => setIsRefused(!(await unblock(user.userId)))}
+              onUnblock={async () => {
+                if (!(await unblock(user.userId))) showAlert(t('bloqueos.failed'));
+              }}
             />
           ))}
         </Card>
@@ -43,9 +42,6 @@ export function BlockedUsersScreen() {
         <Button variant="outline" onClick={readOn}>
           {t('bloqueos.more')}
         </Button>
-      )}
-      {isRefused && (
-        <AlertDialog onClose={() => setIsRefused(false)}>{t('bloqueos.failed')}</AlertDialog>
       )}
     </SettingsPage>
   );

@@ -1,7 +1,7 @@
+import i18next from 'i18next';
 import { type ReactNode, useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { AlertDialog } from '../AlertDialog';
-import { ConfirmDialog } from '../ConfirmDialog';
+import { ConfirmDialog, showAlert } from '../../core/ui';
 import { type Contact, contactUserId } from '../contact';
 import { ContactsStore } from '../contactsStore';
 import { contactName } from './contactName';
@@ -10,22 +10,19 @@ import { contactName } from './contactName';
 export function useBlocking() {
   const { t } = useTranslation();
   const [asked, setAsked] = useState<Contact>();
-  const [hasFailed, setHasFailed] = useState(false);
 
   const block = async (userId: string) => {
     setAsked(undefined);
-    setHasFailed(!(await ContactsStore.getState().bloquear(userId)));
+    if (!(await ContactsStore.getState().bloquear(userId))) showFailure();
   };
   const toggleBlock = useCallback(async (contact: Contact) => {
     const { estaBloqueado, desbloquear } = ContactsStore.getState();
     const userId = contactUserId(contact);
     if (!userId) return;
-    if (estaBloqueado(userId)) setHasFailed(!(await desbloquear(userId)));
-    else setAsked(contact);
+    if (!estaBloqueado(userId)) setAsked(contact);
+    else if (!(await desbloquear(userId))) showFailure();
   }, []);
-  const question: ReactNode = hasFailed ? (
-    <AlertDialog onClose={() => setHasFailed(false)}>{t('bloqueos.failed')}</AlertDialog>
-  ) : (
+  const question: ReactNode = (
     <ConfirmDialog
       visible={asked !== undefined}
       type="error"
@@ -37,4 +34,8 @@ export function useBlocking() {
     />
   );
   return { toggleBlock, question };
+}
+
+function showFailure(): void {
+  showAlert(i18next.t('bloqueos.failed'));
 }

@@ -38,14 +38,12 @@ const contact = (username: string, displayName: string): Contact => ({
 
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
-const alerts = vi.fn();
 
 beforeAll(() => i18nReady);
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
-  vi.stubGlobal('alert', alerts);
   vi.spyOn(GroupsDB.getInstance(), 'insertGroup').mockResolvedValue();
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([
     contact('ines', 'Inés'),
@@ -114,7 +112,8 @@ it('keeps what was typed when the group can not be made', async () => {
   service.replies['POST /groups'] = 'no answer';
   await fill();
   await screen.press(texts.create);
-  await vi.waitFor(() => expect(alerts).toHaveBeenCalledWith(texts.errors.createFailed), PATIENCE);
+  await screen.reads(texts.errors.createFailed);
+  await screen.press(spanish.common.understood);
   expect(screen.find(texts.groupName).value).toBe('  Viaje ');
   expect(screen.find(texts.create).disabled).toBe(false);
 });

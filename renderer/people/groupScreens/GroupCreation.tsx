@@ -5,9 +5,8 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
-import { Button, FailedState, Input, Spinner, TextArea } from '../../core/ui';
+import { Button, FailedState, Input, Spinner, showAlert, TextArea } from '../../core/ui';
 import { SettingsPage } from '../account';
-import { alertOnceDrawn } from '../alertOnceDrawn';
 import { AvatarPicker } from '../avatarPicker';
 import { type Contact, contactUserId } from '../contact';
 import { refreshConversations } from '../groupEvents';
@@ -48,7 +47,7 @@ export function GroupCreation() {
       if (isShown()) navigate('/');
     } catch (error) {
       logger.messaging.error('[GroupCreation] Error creando grupo:', error);
-      alertOnceDrawn(t('groups.create.errors.createFailed'));
+      showAlert(t('groups.create.errors.createFailed'));
     }
     setIsCreating(false);
   }

@@ -38,7 +38,6 @@ let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
 /** What this computer knows of the group. */
 let stored: { group: GroupRow; members: GroupMemberRow[] };
-const alerts = vi.fn();
 
 const member = (name: string, role: GroupMemberRow['role'] = 'member'): GroupMemberRow => ({
   group_id: 'g1',
@@ -80,7 +79,6 @@ beforeAll(() => i18nReady);
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
-  vi.stubGlobal('alert', alerts);
   stored = { group: GROUP, members: [member('ben'), member('lucia', 'admin')] };
   keepGroupIn(GroupsDB.getInstance());
   service = fakeService();
@@ -177,16 +175,15 @@ it('shows again what was, when a change can not be kept', async () => {
   await screen.press(changePhoto);
   await act(async () => screen.findAll(changePhoto).at(-1)?.click());
   await screen.press(deletePhoto);
-  await vi.waitFor(() => expect(alerts).toHaveBeenCalledWith(texts.errorUpdatingAvatar), PATIENCE);
+  await screen.reads(texts.errorUpdatingAvatar);
+  await screen.press(spanish.common.understood);
   expect(shown()).toBe(picture);
 
   vi.mocked(GroupsDB.getInstance().updateGroup).mockRejectedValue(new Error('disk full'));
   expect(screen.find(texts.memberLeft).checked).toBe(false);
   await screen.press(texts.memberLeft);
-  await vi.waitFor(
-    () => expect(alerts).toHaveBeenCalledWith(texts.errorUpdatingSettings),
-    PATIENCE,
-  );
+  await screen.reads(texts.errorUpdatingSettings);
+  await screen.press(spanish.common.understood);
   expect(screen.find(texts.memberLeft).checked).toBe(false);
 });
 

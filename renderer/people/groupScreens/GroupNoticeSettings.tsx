@@ -2,9 +2,8 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GroupRow } from '../../../bridge';
 import { logger } from '../../core/log';
-import { Card, SettingRow, Switch } from '../../core/ui';
+import { Card, SettingRow, Switch, showAlert } from '../../core/ui';
 import { GroupsDB } from '../../store';
-import { alertOnceDrawn } from '../alertOnceDrawn';
 
 const SETTINGS = [
   {
@@ -68,7 +67,7 @@ function useGroupNoticeToggles(group: GroupRow) {
     } catch (error) {
       logger.messaging.error('[GroupDetails] Error actualizando configuracion:', error);
       show(!isOn);
-      alertOnceDrawn(t('groupDetails.errorUpdatingSettings'));
+      showAlert(t('groupDetails.errorUpdatingSettings'));
     }
   }
 

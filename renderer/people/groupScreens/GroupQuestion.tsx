@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { GroupMemberRow } from '../../../bridge';
-import { ConfirmDialog, type ConfirmDialogProps } from '../ConfirmDialog';
+import { ConfirmDialog, type ConfirmDialogProps } from '../../core/ui';
 import { visibleUsername } from '../contact';
 import type { useGroupActions } from './useGroupActions';
 

@@ -3,7 +3,7 @@ import { useRef } from 'react';
 import { useNavigate } from 'react-router';
 import type { GroupMemberRow, GroupRow } from '../../../bridge';
 import { logger } from '../../core/log';
-import { alertOnceDrawn } from '../alertOnceDrawn';
+import { showAlert } from '../../core/ui';
 import { groupsService } from '../groupsService';
 import { GroupsStore } from '../groupsStore';
 import { useIsShown } from '../useIsShown';
@@ -101,7 +101,7 @@ async function attempt(failure: ParseKeys, work: () => Promise<void>): Promise<b
   } catch (error) {
     const text = i18next.t(failure);
     logger.messaging.error(`[GroupDetails] ${text}:`, error);
-    alertOnceDrawn(text);
+    showAlert(text);
     return false;
   }
 }

@@ -2,10 +2,16 @@ import { Laptop } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AuthStore } from '../../core/session';
-import { Button, Card, EmptyState, FailedState, Spinner } from '../../core/ui';
-import { AlertDialog } from '../AlertDialog';
+import {
+  Button,
+  Card,
+  ConfirmDialog,
+  EmptyState,
+  FailedState,
+  Spinner,
+  showAlert,
+} from '../../core/ui';
 import { SettingsPage } from '../account';
-import { ConfirmDialog } from '../ConfirmDialog';
 import { SessionRow } from './SessionRow';
 import { sessionsApi } from './sessionsApi';
 import { useSessions } from './useSessions';
@@ -24,13 +30,12 @@ export function SessionsScreen() {
   const [question, setQuestion] = useState<Question>();
   /** What is being closed: one session by its id, or several. */
   const [closing, setClosing] = useState<string>();
-  const [isRefused, setIsRefused] = useState(false);
 
   async function close(what: string, ask: () => Promise<boolean>): Promise<boolean> {
     setClosing(what);
     const isClosed = await ask();
     setClosing(undefined);
-    setIsRefused(!isClosed);
+    if (!isClosed) showAlert(t('sesiones.failed'));
     return isClosed;
   }
 
@@ -95,9 +100,6 @@ export function SessionsScreen() {
         onConfirm={() => question && closeSeveral(question)}
         onCancel={() => setQuestion(undefined)}
       />
-      {isRefused && (
-        <AlertDialog onClose={() => setIsRefused(false)}>{t('sesiones.failed')}</AlertDialog>
-      )}
     </SettingsPage>
   );
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button, Dialog } from '../core/ui';
+import { Button } from '../Button';
+import { Dialog } from '../Dialog';
 
 /** Tells something that must not be missed. Open as long as it is there. */
 export function AlertDialog(props: { children: ReactNode; onClose: () => void }) {

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { Button, type ButtonLook, Dialog, type DialogSign } from '../core/ui';
+import { Button, type ButtonLook } from '../Button';
+import { Dialog, type DialogSign } from '../Dialog';
 
 export interface ConfirmDialogProps {
   /** Whoever shows it also hides it again. */

@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { act } from 'react';
 import { initReactI18next } from 'react-i18next';
 import { beforeAll, expect, it, vi } from 'vitest';
-import { render } from '../core/testing';
+import { render } from '../../testing/render';
 import { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
 
 beforeAll(() => i18next.use(initReactI18next).init({ resources: {} }));
