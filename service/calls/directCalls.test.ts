@@ -197,7 +197,7 @@ describe('a call that nobody ends', () => {
     fake.leave(room, carla.id);
     fake.enter(room, carla.id);
     fake.leave(room, dan.id);
-    expect(await ended).toMatchObject({ reason: 'connection_lost', ended_by_username: 'dan' });
+    expect(await ended).toMatchObject({ reason: 'left', ended_by_username: 'dan' });
     await other.close();
   });
 

@@ -69,7 +69,7 @@ export function createDirectCalls(needs: Needs) {
   function endIfGone(call: DirectCall, sides: Side[]): void {
     const present = rooms.people(call.room);
     const gone = sides.find(({ user, sessionId }) => sessionId && !present.includes(user.id));
-    if (gone) end(call, { by: gone.user, reason: 'connection_lost' });
+    if (gone) end(call, { by: gone.user, reason: 'left' });
   }
 
   function openRoom(call: DirectCall): void {
@@ -259,7 +259,7 @@ export function createDirectCalls(needs: Needs) {
         if (call.phase !== 'ringing' || call.caller.sessionId !== sessionId) continue;
         timers.later(call.id, absenceLimitMs, () => {
           if (events.isConnected(sessionId)) return;
-          end(call, { by: call.caller.user, reason: 'connection_lost' });
+          end(call, { by: call.caller.user, reason: 'left' });
         });
       }
     },

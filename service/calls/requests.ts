@@ -7,6 +7,7 @@ import { addDirectCallRequests } from './directCallRequests';
 import { addGroupCallRequests } from './groupCallRequests';
 import { addCallHistoryRequests } from './history';
 import { addOwnCallRequests } from './ownCallRequests';
+import { addVoiceFingerprintRequests } from './voiceFingerprints';
 
 interface Needs {
   data: Data;
@@ -22,6 +23,7 @@ export function addCallRequests(router: Router, { data, rooms, pictures, calls }
   addGroupCallRequests(router, { groupCalls: calls.group, rooms });
   addOwnCallRequests(router, { ownCalls: calls.own, rooms });
   addCallHistoryRequests(router, { users, calls: rows, pictures });
+  addVoiceFingerprintRequests(router, data.voiceFingerprints);
 
   router.signedIn('POST', '/api/calls/end-active', ({ user }) => {
     calls.endAllOf(user);

@@ -8,6 +8,7 @@ import { createPictureStore, PICTURE_TABLES } from './pictures';
 import { createReferrals, REFERRAL_TABLES } from './referrals';
 import { createSessions, SESSION_TABLES } from './sessions';
 import { createUsers, USER_TABLES } from './users';
+import { createVoiceFingerprints, VOICE_FINGERPRINT_TABLES } from './voiceFingerprints';
 
 export type { CallHistoryQuery, CallRow, Calls } from './calls';
 export type { BlockEntry, ContactEntry, Contacts } from './contacts';
@@ -24,6 +25,7 @@ export type { PictureStore } from './pictures';
 export type { Referral, Referrals } from './referrals';
 export type { Session, Sessions } from './sessions';
 export type { User, Users } from './users';
+export type { VoiceFingerprint, VoiceFingerprints } from './voiceFingerprints';
 
 export type Data = ReturnType<typeof openData>;
 
@@ -37,6 +39,7 @@ const TABLES = [
   FILE_TABLES,
   REFERRAL_TABLES,
   CALL_TABLES,
+  VOICE_FINGERPRINT_TABLES,
 ];
 
 /** Everything that the service keeps, by table. */
@@ -57,6 +60,7 @@ export function openData(folder: string) {
     files: createFiles(file),
     referrals: createReferrals(file),
     calls: createCalls(file),
+    voiceFingerprints: createVoiceFingerprints(file),
     /** All of the work is kept, or none of it. */
     together: <Result>(work: () => Result): Result => database.transaction(work)(),
     close: () => database.close(),

@@ -83,8 +83,7 @@ export function createUsers({ database }: DataFile) {
     update,
     markSeen: (id: string) => markSeen.run(Date.now(), id),
 
-    add(fields: UserChanges): User {
-      const id = randomUUID();
+    add(fields: UserChanges, id: string = randomUUID()): User {
       const now = Date.now();
       database
         .prepare('INSERT INTO users (id, created_at, updated_at) VALUES (?, ?, ?)')
