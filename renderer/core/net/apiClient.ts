@@ -7,6 +7,7 @@ import { isTrustedHost } from './addresses';
 import { type ApiResult, hasAnswer, type RequestOptions, type RetryPolicy } from './apiResult';
 import { reportRefusal } from './credentials';
 import { asRecord, safeJsonParse } from './json';
+import { retryDelay } from './retryDelay';
 import { summariseErrorBody } from './summariseErrorBody';
 import { timedFetch } from './timedFetch';
 
@@ -18,8 +19,6 @@ export const defaultRetryPolicy: RetryPolicy = {
 };
 
 const NO_RETRIES: RetryPolicy = { maxRetries: 0, baseDelay: 0, maxDelay: 0, backoffMultiplier: 1 };
-/** The windows of many people must not all come back at the same moment. */
-const JITTER = 0.25;
 const MAX_LOGGED_BODY_LENGTH = 120;
 
 /** JSON in and out. A path goes to the service; an address that begins with "http" is taken whole. */
@@ -153,11 +152,6 @@ function mayPass(result: ApiResult): boolean {
 function isDeliberateRefusal(body: unknown): boolean {
   const { success, error } = asRecord(body);
   return success === false && typeof error === 'string' && error.trim() !== '';
-}
-
-function retryDelay(retry: number, policy: RetryPolicy): number {
-  const jitter = 1 + JITTER * (2 * Math.random() - 1);
-  return Math.min(policy.baseDelay * policy.backoffMultiplier ** retry * jitter, policy.maxDelay);
 }
 
 function errorOf(body: unknown): string | undefined {

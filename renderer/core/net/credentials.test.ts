@@ -5,7 +5,13 @@ import {
   setAuthToken,
   setSocketGuestToken,
 } from '../session/tokenSlot';
-import { authHeader, decodeJwtPayload, isAuthFailure, isUsableToken } from './credentials';
+import {
+  authHeader,
+  decodeJwtPayload,
+  isAuthFailure,
+  isUsableToken,
+  learnServiceTime,
+} from './credentials';
 
 const NOW_SECONDS = 1_800_000_000;
 
@@ -41,6 +47,20 @@ it('reads names in any script, and nothing from what is no token', () => {
     expect(decodeJwtPayload(text), text).toBeNull();
     expect(isUsableToken(text), text).toBe(false);
   }
+});
+
+it('goes by the time of the service where the clock of this computer is days behind', () => {
+  const serviceNow = NOW_SECONDS + 2 * 24 * 3600;
+  const token = tokenWith({ iat: serviceNow, exp: serviceNow + 600 });
+  expect(isUsableToken(token)).toBe(false);
+  learnServiceTime(token);
+  expect(isUsableToken(token)).toBe(true);
+  vi.advanceTimersByTime(601_000);
+  expect(isUsableToken(token)).toBe(false);
+
+  // Somebody sets the clock, and the service gives out the next token.
+  vi.setSystemTime((serviceNow + 700) * 1000);
+  expect(isUsableToken(tokenWith({ iat: serviceNow + 700, exp: serviceNow + 701 }))).toBe(true);
 });
 
 it('prefers the session of a person to that of a guest', async () => {

@@ -6,6 +6,9 @@ const JWT_SHAPE = /^[^.\s]+\.[^.\s]+\.[^.\s]+$/;
 const MAX_CLOCK_DIFFERENCE_SECONDS = 60;
 const REFUSALS = ['INVALID_TOKEN', 'TOKEN_EXPIRED', 'SESSION_INVALID'];
 
+/** The service's clock at the moment when it is known to have stood at least here. */
+let serviceTime = { seconds: 0, atMs: 0 };
+
 /** The session's token, else that of a guest. */
 export async function getRequestToken(): Promise<string | null> {
   await waitForTokenRestore();
@@ -30,15 +33,26 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
   }
 }
 
+/**
+ * Takes the time from a token that the service has given this computer: where the clock here is behind,
+ * each new token would seem to come from the future, and nothing would ever connect.
+ */
+export function learnServiceTime(token: string): void {
+  const { iat } = decodeJwtPayload(token) ?? {};
+  if (typeof iat === 'number' && iat > nowSeconds()) {
+    serviceTime = { seconds: iat, atMs: performance.now() };
+  }
+}
+
 /** Whether it is worth showing to the service: well-formed, issued already and not expired. */
 export function isUsableToken(token: string | null | undefined): token is string {
   if (!token || !JWT_SHAPE.test(token)) return false;
   const payload = decodeJwtPayload(token);
   if (!payload) return false;
   const { iat, exp } = payload;
-  const nowSeconds = Math.floor(Date.now() / 1000);
-  const isFromFuture = typeof iat === 'number' && iat > nowSeconds + MAX_CLOCK_DIFFERENCE_SECONDS;
-  const isExpired = typeof exp === 'number' && exp < nowSeconds;
+  const now = nowSeconds();
+  const isFromFuture = typeof iat === 'number' && iat > now + MAX_CLOCK_DIFFERENCE_SECONDS;
+  const isExpired = typeof exp === 'number' && exp < now;
   return !isFromFuture && !isExpired;
 }
 
@@ -54,4 +68,10 @@ export function isAuthFailure(text: string | null | undefined): boolean {
  */
 export function reportRefusal(refusedToken: string | null): void {
   if (refusedToken === getAuthToken()) window.dispatchEvent(new Event('auth:invalid'));
+}
+
+/** Goes on by a clock that nobody sets, and by this computer's own as soon as that is right. */
+function nowSeconds(): number {
+  const atLeast = serviceTime.seconds + (performance.now() - serviceTime.atMs) / 1000;
+  return Math.floor(Math.max(Date.now() / 1000, atLeast));
 }

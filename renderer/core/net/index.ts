@@ -13,10 +13,12 @@ export {
   getRequestToken,
   isAuthFailure,
   isUsableToken,
+  learnServiceTime,
   reportRefusal,
 } from './credentials';
 export { asRecord, safeJsonParse } from './json';
 export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';
 export * from './meetingValues';
+export { retryDelay } from './retryDelay';
 export { summariseErrorBody } from './summariseErrorBody';
 export { timedFetch } from './timedFetch';

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AUTH_TOKEN_KEY } from '../constants';
+import { makeToken } from '../testing/makeToken';
 import { ANA, fakeSurroundings } from './fakeSurroundings';
 
 vi.mock('../sockets', () => ({}));
@@ -42,6 +43,17 @@ describe('a window that starts', () => {
     expect(await token).toBe('token-of-ana');
     expect(state()).toMatchObject({ _hasHydrated: true, isAuthenticated: true });
     expect(localStorage.getItem(AUTH_TOKEN_KEY)).toBeNull();
+  });
+
+  it('can use its token although the clock of this computer is days behind', async () => {
+    const token = makeToken('ana');
+    vi.setSystemTime(Date.now() - 2 * 24 * 3_600_000);
+    around.leaveSession(ANA, token);
+    const { hydrateSession } = await loadWindow();
+    const { isUsableToken } = await import('../net');
+    expect(isUsableToken(token)).toBe(false);
+    await hydrateSession();
+    expect(isUsableToken(token)).toBe(true);
   });
 
   it.each([

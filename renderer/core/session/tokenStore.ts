@@ -2,6 +2,7 @@ import type { BridgeResult } from '../../../bridge';
 import { AUTH_TOKEN_KEY } from '../constants';
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
+import { learnServiceTime } from '../net';
 import { clearAuthToken, markTokenRestored, setAuthToken } from './tokenSlot';
 
 /**
@@ -11,6 +12,7 @@ import { clearAuthToken, markTokenRestored, setAuthToken } from './tokenSlot';
 export const TokenStore = {
   save(token: string): void {
     setAuthToken(token);
+    learnServiceTime(token);
     removeFromLocalStorage(AUTH_TOKEN_KEY);
     if (!hasDesktop()) return;
     report('guardar', desktopApi.persistentStore.set(AUTH_TOKEN_KEY, token));
@@ -28,6 +30,7 @@ export const TokenStore = {
       removeFromLocalStorage(AUTH_TOKEN_KEY);
       const token = await readStoredToken();
       setAuthToken(token);
+      if (token) learnServiceTime(token);
       logger.auth.log(`[TokenStore] ${token ? 'Testigo restaurado' : 'No había testigo guardado'}`);
     } catch (error) {
       logger.auth.error('[TokenStore] No se pudo leer el testigo:', error);

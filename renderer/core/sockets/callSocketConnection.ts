@@ -7,7 +7,7 @@ import {
 } from '../constants';
 import { wait } from '../helpers';
 import { logger } from '../log';
-import { isAuthFailure, reportRefusal } from '../net';
+import { isAuthFailure, reportRefusal, retryDelay } from '../net';
 import { parseDrainNotice } from './drainNotice';
 import { reconnectInTurns } from './forcedReconnect';
 import type { SocketCallEmitters } from './socketCallEmitters';
@@ -18,6 +18,11 @@ import { getValidToken } from './socketTokenProvider';
 const HEALTH_CHECK_EVERY_MS = 30_000;
 const NETWORK_SETTLES_AFTER_MS = 1500;
 const LONGEST_WAIT_FOR_NETWORK_MS = 15_000;
+const RETURN_DELAYS = {
+  baseDelay: SOCKET_RECONNECT_DELAY,
+  maxDelay: SOCKET_RECONNECT_DELAY_MAX,
+  backoffMultiplier: 2,
+};
 const QUIET_DISCONNECT_REASONS = ['transport close', 'ping timeout', 'io client disconnect'];
 
 /** How the token is presented. Some ways to the service let only one of them through. */
@@ -42,6 +47,8 @@ export class CallSocketConnection {
   /** Raised by each `disconnect`: whatever began before it must not open anything any more. */
   private generation = 0;
   private abandonTry = () => {};
+  /** How often the service itself has refused or ended a connection since the last good one. */
+  private refusals = 0;
 
   constructor(private readonly needs: Needs) {}
 
@@ -138,7 +145,9 @@ export class CallSocketConnection {
     emitters.setSocket(socket);
 
     return new Promise((resolve) => {
+      let isSettled = false;
       const settle = (outcome: Outcome) => {
+        isSettled = true;
         clearTimeout(timer);
         resolve(outcome);
       };
@@ -147,6 +156,7 @@ export class CallSocketConnection {
 
       socket.on('connect', () => {
         logger.socket.log('Conectado:', socket.id, socket.io.engine.transport.name);
+        this.refusals = 0;
         emitters.emitUserOnline();
         this.startHealthCheck();
         bus.emit('connect', undefined);
@@ -156,10 +166,16 @@ export class CallSocketConnection {
       socket.on('connect_error', (error: Error & { data?: unknown }) => {
         logger.socket.warn('Error de conexión:', error.message);
         if (this.atenderLaRetirada(socket, error.data, 'connect_error')) return;
-        if (method === 'headers' && isAuthFailure(error.message)) {
+        if (!isAuthFailure(error.message)) {
+          // A network that fails is tried again by the client.
+          if (!socket.active) this.comeBackTo(socket);
+        } else if (method === 'headers') {
           socket.disconnect();
           bus.emit('connect_error', error);
           reportRefusal(token);
+        } else if (isSettled) {
+          // Refused when it came back by itself: the other way tells whether the session has ended.
+          void this.connect();
         }
         settle({ conectado: false, motivo: error.message });
       });
@@ -173,11 +189,13 @@ export class CallSocketConnection {
     });
   }
 
-  /** The client takes it for final when the service ends a connection: maybe only that one ended. */
+  /** The client takes it for final when the service itself says no, though it may soon be well again. */
   private comeBackTo(socket: Socket): void {
+    const waitMs = retryDelay(this.refusals, RETURN_DELAYS);
+    this.refusals += 1;
     setTimeout(() => {
       if (this.socket === socket) void this.connect();
-    }, SOCKET_RECONNECT_DELAY);
+    }, waitMs);
   }
 
   /** Leaves a service that goes away, and comes back when it asked for it. False for other news. */

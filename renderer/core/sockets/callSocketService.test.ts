@@ -124,11 +124,22 @@ describe('a connection that breaks', () => {
     await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]), PATIENCE);
   });
 
-  it('shows whether the service has ended the session', async () => {
+  it.each(['endConnections', 'breakConnections'] as const)(
+    'shows at once whether the session has ended meanwhile, after %s',
+    async (breakOff) => {
+      await calls.connect();
+      server.refuse = () => new Error('SESSION_INVALID');
+      server[breakOff]();
+      await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), PATIENCE);
+    },
+  );
+
+  it('comes back although the service is not well at first', async () => {
     await calls.connect();
-    server.refuse = () => new Error('SESSION_INVALID');
-    server.endConnections();
-    await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), PATIENCE);
+    const connected = listenTo('connect');
+    server.refuse = () => (server.tries.length > 2 ? null : new Error('Internal error'));
+    server.breakConnections();
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
   });
 
   it('waits as long as a service wants that goes away for a moment', async () => {

@@ -1,13 +1,18 @@
 import { io, type Socket } from 'socket.io-client';
 import { SOCKET_TIMEOUT, SOCKET_URL } from '../constants';
 import { logger } from '../log';
-import { isAuthFailure, isUsableToken } from '../net';
+import { isAuthFailure, isUsableToken, retryDelay } from '../net';
 import { getAuthToken, getSocketGuestToken, waitForTokenRestore } from '../session/tokenSlot';
 import { reconnectInTurns } from './forcedReconnect';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const RECONNECTION_DELAY_MS = 1000;
 const MAX_RECONNECTION_DELAY_MS = 10_000;
+const RETURN_DELAYS = {
+  baseDelay: RECONNECTION_DELAY_MS,
+  maxDelay: MAX_RECONNECTION_DELAY_MS,
+  backoffMultiplier: 2,
+};
 const HEALTH_CHECK_EVERY_MS = 30_000;
 const SUPERSEDED = 'Connection superseded by a disconnect';
 
@@ -30,6 +35,8 @@ export class MessagingConnection {
   private forcedGeneration: number | null = null;
   private healthCheckInterval: ReturnType<typeof setInterval> | undefined;
   private conQueSeConecto: string | null = null;
+  /** How often the service itself has refused or ended a connection since the last good one. */
+  private refusals = 0;
 
   constructor(private readonly needs: Needs) {}
 
@@ -155,10 +162,15 @@ export class MessagingConnection {
     });
     socket.onAny(onEvent);
     socket.on('connect', () => {
+      this.refusals = 0;
       this.startHealthCheck();
       onConnect();
     });
-    socket.on('connect_error', ({ message }) => onError(message));
+    socket.on('connect_error', ({ message }) => {
+      onError(message);
+      // A network that fails is tried again by the client.
+      if (!socket.active && !isAuthFailure(message)) this.comeBackTo(socket);
+    });
     socket.on('disconnect', (reason) => {
       this.stopHealthCheck();
       onDisconnect(reason);
@@ -189,11 +201,13 @@ export class MessagingConnection {
     logger.messaging.error(`[MessagingSocket] Error conectando (${outlook}):`, reason);
   }
 
-  /** The client takes it for final when the service ends a connection: maybe only that one ended. */
+  /** The client takes it for final when the service itself says no, though it may soon be well again. */
   private comeBackTo(socket: Socket): void {
+    const waitMs = retryDelay(this.refusals, RETURN_DELAYS);
+    this.refusals += 1;
     setTimeout(() => {
-      if (this.socket === socket) void this.tryToConnect();
-    }, RECONNECTION_DELAY_MS);
+      if (this.socket === socket) socket.connect();
+    }, waitMs);
   }
 
   private closeSocket(): void {

@@ -151,12 +151,16 @@ describe('without a connection', () => {
     await vi.waitFor(() => expect(received).toHaveBeenLastCalledWith(text('meanwhile')), PATIENCE);
   });
 
-  it('comes back when the service has ended the connection itself', async () => {
-    await messaging.connect();
-    const connected = listenTo('connect');
-    server.endConnections();
-    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
-  });
+  it.each(['endConnections', 'breakConnections'] as const)(
+    'comes back although the service is not well at first, after %s',
+    async (breakOff) => {
+      await messaging.connect();
+      const connected = listenTo('connect');
+      server.refuse = () => (server.tries.length > 2 ? null : new Error('Internal error'));
+      server[breakOff]();
+      await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
+    },
+  );
 });
 
 describe('a forced reconnection', () => {
