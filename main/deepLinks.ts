@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
 import { urlTemplate } from './reports';
 import { bringForward } from './windows';
@@ -89,11 +89,11 @@ function logOtherInstance(shell: DesktopShell, hasLink: boolean): void {
     console.log('🔗 [DeepLink] Ya hay otra instancia: se le cede el enlace y esta sale');
     return;
   }
-  const { executable, mainScript } = shell.app.paths;
+  const { executable, userData } = shell.app.paths;
   const end =
     shell.platform === 'win32'
       ? `taskkill /F /IM "${basename(executable)}"`
-      : `pkill -f "${shell.app.isPackaged ? executable : mainScript}"`;
+      : `kill $(cat "${join(userData, 'instance', 'pid')}")`;
   console.log(
     '🔗 [DeepLink] Ya hay otra instancia de Tavio: esta sale y se trae aquella al frente.',
   );

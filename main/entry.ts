@@ -52,7 +52,8 @@ const shell = await createDesktopShell({
   updateKey: builtSettings.updateKey,
   trustedKey: IS_PACKAGED ? undefined : localServiceKey(),
 });
-await startMainProcess(shell, settings);
+// The program that `npm start` runs tells the person in the terminal.
+await startMainProcess(shell, settings, () => process.send?.('open'));
 
 /** The local service of this checkout made its own certificate, which no authority vouches for. */
 function localServiceKey(): string | undefined {

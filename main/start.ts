@@ -44,7 +44,11 @@ export interface MainSettings {
  * Everything that the pages can ask for is in place before the first of them exists. Closing windows
  * never ends the process; only a quit does.
  */
-export async function startMainProcess(shell: DesktopShell, settings: MainSettings): Promise<void> {
+export async function startMainProcess(
+  shell: DesktopShell,
+  settings: MainSettings,
+  onPageLoading?: () => void,
+): Promise<void> {
   const { app, ipc } = shell;
   const isDevelopment = process.env.NODE_ENV === 'development';
 
@@ -71,7 +75,10 @@ export async function startMainProcess(shell: DesktopShell, settings: MainSettin
   let hasOpenedMainWindow = false;
   const windowManager = createWindowManager(shell, {
     isDevelopment,
-    onPageLoading: () => deepLinks.pageIsLoading(),
+    onPageLoading: () => {
+      deepLinks.pageIsLoading();
+      onPageLoading?.();
+    },
   });
   const { mainWindow, showMainWindow } = windowManager;
   const deepLinks = createDeepLinks(shell, {

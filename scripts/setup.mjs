@@ -3,7 +3,7 @@
  * Makes a fresh checkout ready: the system's packages, then those of npm. Runs before anything is
  * installed, so it is plain JavaScript and uses nothing but Node.js.
  */
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   accessSync,
@@ -11,6 +11,7 @@ import {
   existsSync,
   mkdirSync,
   readFileSync,
+  realpathSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -21,14 +22,17 @@ import { fileURLToPath } from 'node:url';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const OLDEST_NODE = '20.15';
 
-/** Programs by the Debian package that brings them. */
+/** The Debian packages by the program that each brings. */
 const COMPILERS = { python3: 'python3', make: 'make', 'g++': 'g++' };
-const ENGINE = { chromium: 'chromium', ffmpeg: 'ffmpeg' };
 const VIRTUAL_DESKTOP = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 'dbus' };
 /** A turn whose holder was killed before it could sign. */
 const NAMELESS_TURN_MS = 5000;
 
-const EMOJI_FONT = '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf';
+/** People write in these from the first greeting on; without the fonts they are boxes. */
+const FONTS = {
+  'fonts-noto-color-emoji': ':charset=1f600:color=true',
+  'fonts-noto-cjk': ':charset=3042 4e2d ac00',
+};
 
 /**
  * @typedef {object} Needs
@@ -101,17 +105,58 @@ function setUpAlone({ virtualDesktop, packing }) {
     stop(`Tavio needs Node.js ${OLDEST_NODE} or newer; this is ${node}.`);
   }
   const modulesAreThere = modulesAreInstalled();
-  const wanted = {
-    ...ENGINE,
+  const packages = missingPackages({
+    ...(!modulesAreThere && COMPILERS),
+    ffmpeg: 'ffmpeg',
     ...(virtualDesktop && VIRTUAL_DESKTOP),
     ...(packing && { xz: 'xz-utils' }),
-  };
-  const packages = missingPackages(modulesAreThere ? wanted : { ...COMPILERS, ...wanted });
-  if (virtualDesktop && process.platform === 'linux' && !existsSync(EMOJI_FONT)) {
-    packages.push('fonts-noto-color-emoji');
+  });
+  if (!hasEngine()) packages.push('chromium');
+  if (packages.includes('chromium') && isUbuntu()) {
+    stop(
+      'Ubuntu brings Chromium only as a snap, which may not write where Tavio keeps its data.\n' +
+        'Install Google Chrome, then start again.',
+    );
   }
-  if (packages.length > 0) installSystemPackages(packages);
+  const fonts = process.platform === 'linux' ? missingFonts() : [];
+  if (packages.length > 0 || (fonts.length > 0 && canInstallPackages())) {
+    installSystemPackages([...packages, ...fonts]);
+  } else if (fonts.length > 0) {
+    console.error(`Some scripts will show as boxes without these fonts: ${fonts.join(', ')}`);
+  }
   if (!modulesAreThere) installModules();
+}
+
+/** Whether one of the programs is there that the windows can run in. */
+function hasEngine() {
+  /** @type {string[]} */
+  const names = JSON.parse(readFileSync(join(root, 'shell', 'engine', 'engineNames.json'), 'utf8'));
+  return names.some((name) => findPrograms(name).some((program) => !isSnap(program)));
+}
+
+/**
+ * The same as `isSnap` of the engine, which is there only after the set-up.
+ *
+ * @param {string} program
+ */
+function isSnap(program) {
+  const file = realpathSync(program);
+  if (/^\/snap\/|\/bin\/snap$/.test(file)) return true;
+  return statSync(file).size < 10_000 && readFileSync(file, 'utf8').includes('/snap/bin/');
+}
+
+function isUbuntu() {
+  const release = '/etc/os-release';
+  return existsSync(release) && /^ID=ubuntu$/m.test(readFileSync(release, 'utf8'));
+}
+
+function missingFonts() {
+  return Object.entries(FONTS)
+    .filter(([, pattern]) => {
+      const { stdout } = spawnSync('fc-list', [pattern, 'file'], { encoding: 'utf8' });
+      return !stdout;
+    })
+    .map(([name]) => name);
 }
 
 /** @param {Record<string, string>} programs */
@@ -124,8 +169,7 @@ function missingPackages(programs) {
 /** @param {string[]} packages */
 function installSystemPackages(packages) {
   const command = `apt-get install -y --no-install-recommends ${packages.join(' ')}`;
-  const canInstall = process.getuid?.() === 0 && isOnPath('apt-get');
-  if (!canInstall) {
+  if (!canInstallPackages()) {
     stop(
       isOnPath('apt-get')
         ? `Tavio needs some packages of your system. Install them, then start again:\n\n  sudo ${command}\n`
@@ -136,6 +180,10 @@ function installSystemPackages(packages) {
   const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   run('apt-get', ['update', '-qq'], environment);
   run('apt-get', [...command.split(' ').slice(1), '-qq'], environment);
+}
+
+function canInstallPackages() {
+  return process.getuid?.() === 0 && isOnPath('apt-get');
 }
 
 function lockHash() {
@@ -161,8 +209,22 @@ function installModules() {
   );
   const command = isFirstTime ? 'ci' : 'install';
   const environment = { ...nodeHeaders(), ...process.env };
+  const stopSigns = giveSignsOfLife();
   run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], environment);
+  stopSigns();
   writeFileSync(installedMark, lockHash());
+}
+
+/** The installation keeps this process busy and says nothing for minutes, so another one speaks. */
+function giveSignsOfLife() {
+  const speak = `
+    const begin = Date.now();
+    setInterval(() => {
+      if (process.ppid !== ${process.pid}) process.exit();
+      console.error('  still at it, ' + Math.round((Date.now() - begin) / 1000) + ' s');
+    }, 15_000);`;
+  const speaker = spawn(process.execPath, ['-e', speak], { stdio: ['ignore', 'ignore', 2] });
+  return () => speaker.kill();
 }
 
 /** The database module compiles against them. Where they came with Node.js, nothing is downloaded. */
@@ -192,9 +254,15 @@ function run(program, args, environment) {
 
 /** @param {string} program */
 function isOnPath(program) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+  return findPrograms(program).length > 0;
+}
+
+/** @param {string} name */
+function findPrograms(name) {
+  const places = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name));
+  return places.filter((program) => {
     try {
-      accessSync(join(folder, program), constants.X_OK);
+      accessSync(program, constants.X_OK);
       return true;
     } catch {
       return false;

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -32,6 +32,8 @@ export function createInstanceLock(
       while (!lock && performance.now() < giveUpAtMs) {
         lock = takeLock(join(folder, 'lock'));
         if (lock) {
+          // For whoever has to end an instance that no longer answers.
+          writeFileSync(join(folder, 'pid'), String(process.pid));
           receiveArguments(folder, (args) => {
             if (early) early.push(args);
             else events.fire('second-instance', args);
