@@ -1,0 +1,178 @@
+import { LeaveRequest_Action, TrackSource, TrackType } from '@livekit/protocol';
+import { Agent, fetch } from 'undici';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { signToken } from '../account';
+import { readCertificate } from '../http';
+import { openLine, startTestRooms, type TestRooms } from './testing';
+
+let rooms: TestRooms;
+let events: string[];
+
+beforeEach(() => start());
+afterEach(() => rooms.close());
+
+async function start(keepPlaceMs?: number): Promise<void> {
+  rooms = await startTestRooms({ keepPlaceMs });
+  events = [];
+  openRoom('call');
+}
+
+/** Waits for what is to come; on a busy computer that can take a while. */
+const until = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
+
+function openRoom(name: string, translated = false): void {
+  rooms.open({
+    name,
+    translated,
+    onJoined: (identity) => events.push(`${identity} came`),
+    onLeft: (identity, remaining) =>
+      events.push(`${identity} left ${remaining.join() || 'nobody'}`),
+    onEmpty: () => events.push('empty'),
+  });
+}
+
+function passFor(identity: string, language = 'es', room = 'call'): string {
+  const name = identity.toUpperCase();
+  return rooms.pass({ room, identity, name, spokenLanguage: language, listenLanguage: language });
+}
+
+async function join(identity: string, language?: string, room?: string) {
+  const line = openLine(rooms, passFor(identity, language, room));
+  await until(() => expect(line.heard()[0]).toBe('join'));
+  return line;
+}
+
+const microphone = (cid: string) =>
+  ({
+    case: 'addTrack',
+    value: { cid, type: TrackType.AUDIO, source: TrackSource.MICROPHONE, name: cid },
+  }) as const;
+
+it('tells who is there, what they publish, and who has left', async () => {
+  const ana = await join('ana');
+  ana.say(microphone('voice'));
+  await until(() => expect(ana.heard()).toContain('trackPublished'));
+  const bea = await join('bea');
+  expect(bea.others()).toEqual({ ana: ['voice'] });
+  expect(rooms.people('call')).toEqual(['ana', 'bea']);
+
+  ana.say({ case: 'leave', value: {} });
+  await until(() => expect(bea.others()).toEqual({}));
+  rooms.remove('call', 'bea');
+  await until(() => expect(bea.socket.readyState).toBe(bea.socket.CLOSED));
+  expect(events).toEqual(['ana came', 'bea came', 'ana left bea', 'bea left nobody', 'empty']);
+});
+
+describe('a client is refused', () => {
+  it.each([
+    ['without a pass', () => '', 401],
+    [
+      'with a changed pass',
+      () => passFor('ana').replace(/.$/, (end) => (end === 'A' ? 'Q' : 'A')),
+      401,
+    ],
+    ['with the token of a session', () => signToken(rooms.signingKey, { exp: 2 ** 40 }), 401],
+    ['with a pass that has expired', () => signToken(rooms.signingKey, { pass: {}, exp: 1 }), 401],
+    ['when the room has been closed', () => passFor('ana', 'es', 'over'), 404],
+  ])('%s', async (_, makePass, status) => {
+    const pass = makePass();
+    const { socket } = openLine(rooms, pass);
+    const failure = await new Promise<Error>((resolve) => socket.once('error', resolve));
+    expect(failure.message).toContain(String(status));
+    const reason = await fetch(`https://${rooms.host}/rtc/v1/validate?access_token=${pass}`, {
+      dispatcher: new Agent({ connect: { ca: readCertificate() } }),
+    });
+    expect(reason.status).toBe(status);
+    expect(events).toEqual([]);
+  });
+});
+
+it('keeps the place of somebody whose connection broke, and gives it to nobody else', async () => {
+  const ana = await join('ana');
+  await join('bea');
+  const mine = { reconnect: true, participantSid: ana.sid() };
+  ana.socket.terminate();
+
+  const thief = openLine(rooms, passFor('bea'), mine);
+  await until(() => expect(thief.messages[0]).toMatchObject({ case: 'leave' }));
+  expect(thief.messages[0]?.value).toMatchObject({ action: LeaveRequest_Action.RECONNECT });
+
+  const again = openLine(rooms, passFor('ana'), mine);
+  await until(() => expect(again.heard()).toEqual(['reconnect', 'update']));
+  expect(events).toEqual(['ana came', 'bea came']);
+});
+
+it('gives up the place of somebody who stays away', async () => {
+  await rooms.close();
+  await start(0);
+  const ana = await join('ana');
+  await join('bea');
+  ana.socket.terminate();
+  await until(() => expect(events.at(-1)).toBe('ana left bea'));
+});
+
+it('lets a person be in a room only once', async () => {
+  const first = await join('ana');
+  await join('ana');
+  await until(() => expect(first.heard()).toContain('leave'));
+  expect(rooms.people('call')).toEqual(['ana']);
+  expect(events).toEqual(['ana came']);
+});
+
+it('survives what a harmful client sends', async () => {
+  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const bea = await join('bea');
+  const mallory = await join('mallory');
+  mallory.socket.send('rubbish');
+  mallory.say({ case: 'trickle', value: { candidateInit: '{' } });
+  mallory.say({ case: 'offer', value: { type: 'offer', sdp: 'm=audio 9\r\na=mid:0', id: 1 } });
+  for (let index = 0; index < 100; index++) mallory.say(microphone(`track ${index}`));
+  mallory.say({ case: 'updateMetadata', value: { name: 'M', metadata: 'x'.repeat(200_000) } });
+  await until(() => expect(mallory.heard()).toContain('requestResponse'));
+  await until(() => expect(bea.others().mallory).toHaveLength(12));
+  mallory.socket.send(Buffer.alloc(2 * 1024 * 1024));
+  await until(() => expect(mallory.socket.readyState).toBe(mallory.socket.CLOSED));
+  expect(bea.socket.readyState).toBe(bea.socket.OPEN);
+  complaint.mockRestore();
+});
+
+it('gives each speaker a translator for the languages of the others', async () => {
+  openRoom('translated', true);
+  const ana = await join('ana', 'es', 'translated');
+  const bea = await join('bea', 'en', 'translated');
+  const cai = await join('cai', 'en', 'translated');
+  const translators = () =>
+    Object.fromEntries(
+      Object.entries(ana.others()).filter(([identity]) => identity.startsWith('translator_')),
+    );
+  await until(() =>
+    expect(translators()).toEqual({
+      'translator_translated#ana': ['translator_voice_en'],
+      'translator_translated#bea': ['translator_voice_es'],
+      'translator_translated#cai': ['translator_voice_es'],
+    }),
+  );
+
+  rooms.setListenLanguage('translated', 'bea', 'de');
+  cai.say({ case: 'leave', value: {} });
+  bea.say({ case: 'updateMetadata', value: { attributes: { language: 'es' } } });
+  await until(() =>
+    expect(translators()).toEqual({
+      'translator_translated#ana': ['translator_voice_de'],
+      'translator_translated#bea': [],
+    }),
+  );
+  expect(rooms.people('translated')).toEqual(['ana', 'bea']);
+});
+
+it('lets thirty people come and go', async () => {
+  openRoom('meeting', true);
+  const names = Array.from({ length: 30 }, (_, index) => `person${index}`);
+  const lines = await Promise.all(names.map((name) => join(name, 'es', 'meeting')));
+  await until(() => {
+    for (const line of lines) expect(Object.keys(line.others())).toHaveLength(59);
+  });
+  for (const line of lines.slice(1)) line.say({ case: 'leave', value: {} });
+  await until(() => expect(lines[0]?.others()).toEqual({ 'translator_meeting#person0': [] }));
+  expect(rooms.people('meeting')).toEqual(['person0']);
+});

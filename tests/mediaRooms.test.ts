@@ -1,0 +1,188 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type * as Client from 'livekit-client';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestRooms, type TestRooms } from '../service/rooms/testing';
+import { findEngine } from '../shell/engine';
+import { ownFolders } from './tavio';
+
+const CLIENT_SCRIPT = createRequire(import.meta.url).resolve('livekit-client');
+
+/** What a person's page has on it. */
+interface RoomPage extends Window {
+  LivekitClient: typeof Client;
+  room: Client.Room;
+  packets: Record<string, unknown>[];
+  sockets: WebSocket[];
+  /** The loudest that has come from a track so far, from 0 to 1. */
+  loudness: Record<string, number>;
+}
+declare const window: RoomPage & typeof globalThis;
+
+let folder: string;
+let rooms: TestRooms;
+let browser: Browser;
+let ana: Page;
+let bea: Page;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'tavio-rooms-'));
+  rooms = await startTestRooms();
+  rooms.open({ name: 'call', translated: true });
+  browser = await chromium.launch({
+    executablePath: findEngine(process.env.PATH ?? ''),
+    env: { ...process.env, ...ownFolders(folder) } as Record<string, string>,
+    args: [
+      '--use-fake-device-for-media-stream=fps=10',
+      '--use-fake-ui-for-media-stream',
+      '--autoplay-policy=no-user-gesture-required',
+      '--ignore-certificate-errors',
+    ],
+  });
+  [ana, bea] = await Promise.all([joinAs('ana', 'es'), joinAs('bea', 'en')]);
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await rooms?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Joins with a microphone, and listens to whatever the test asks for. */
+async function joinAs(identity: string, language: string): Promise<Page> {
+  const page = await browser.newPage({ ignoreHTTPSErrors: true });
+  await page.addInitScript(() => {
+    window.sockets = [];
+    window.WebSocket = class extends WebSocket {
+      constructor(address: string | URL) {
+        super(address);
+        window.sockets.push(this);
+      }
+    };
+  });
+  await page.goto(`https://${rooms.host}`);
+  await page.addScriptTag({ path: CLIENT_SCRIPT });
+  const person = { name: identity, spokenLanguage: language, listenLanguage: language };
+  const pass = rooms.pass({ room: 'call', identity, ...person });
+  await page.evaluate(
+    async ([address = '', pass = '']) => {
+      const { Room, RoomEvent } = window.LivekitClient;
+      const room = new Room();
+      window.room = room;
+      window.packets = [];
+      window.loudness = {};
+      room.on(RoomEvent.DataReceived, (bytes) => {
+        window.packets.push(JSON.parse(new TextDecoder().decode(bytes)));
+      });
+      room.on(RoomEvent.TrackSubscribed, (track, { trackName }) => {
+        document.body.append(track.attach());
+        if (track.kind !== 'audio') return;
+        const context = new AudioContext();
+        const meter = context.createAnalyser();
+        const stream = new MediaStream([track.mediaStreamTrack]);
+        context.createMediaStreamSource(stream).connect(meter);
+        const samples = new Float32Array(meter.fftSize);
+        setInterval(() => {
+          meter.getFloatTimeDomainData(samples);
+          window.loudness[trackName] = Math.max(window.loudness[trackName] ?? 0, ...samples);
+        }, 20);
+      });
+      await room.connect(address, pass, { autoSubscribe: false });
+      await room.localParticipant.setMicrophoneEnabled(true);
+    },
+    [rooms.addressFor(rooms.host), pass],
+  );
+  return page;
+}
+
+/** Subscribes to one track of a participant, as soon as that is there. */
+async function listenTo(page: Page, identity: string, trackName: string): Promise<void> {
+  await page.waitForFunction(
+    ([identity = '', trackName]) => {
+      const tracks = window.room.remoteParticipants.get(identity)?.trackPublications.values() ?? [];
+      const track = [...tracks].find((candidate) => candidate.trackName === trackName);
+      track?.setSubscribed(true);
+      return track !== undefined;
+    },
+    [identity, trackName],
+  );
+}
+
+async function hear(page: Page, trackName: string): Promise<void> {
+  await page.waitForFunction((name) => (window.loudness[name] ?? 0) > 0.1, trackName);
+}
+
+async function read(page: Page, wanted: Record<string, unknown>): Promise<void> {
+  await page.waitForFunction(
+    (wanted) =>
+      window.packets.some((packet) =>
+        Object.entries(wanted).every(([name, value]) => packet[name] === value),
+      ),
+    wanted,
+  );
+}
+
+it('lets people hear and read each other in their own language', async () => {
+  await listenTo(bea, 'translator_call#ana', 'translator_voice_en');
+  await hear(bea, 'translator_voice_en');
+  const words = { source_user: 'ana', source_language: 'es', language: 'en' };
+  await read(bea, { type: 'translation_text', ...words });
+
+  // The old track ends and the new one begins at the same moment.
+  rooms.setListenLanguage('call', 'bea', 'fr');
+  await listenTo(bea, 'translator_call#ana', 'translator_voice_fr');
+  await hear(bea, 'translator_voice_fr');
+});
+
+it('follows the language that somebody declares', async () => {
+  await bea.evaluate(() => {
+    const declaration = { type: 'language_declaration', identity: 'ana', language: 'de' };
+    const bytes = new TextEncoder().encode(JSON.stringify(declaration));
+    const options = { reliable: true, topic: 'tavio.language' };
+    return window.room.localParticipant.publishData(bytes, options);
+  });
+  await read(ana, { type: 'translation_text', source_user: 'bea', source_language: 'de' });
+});
+
+it('goes on after a broken connection as if nothing had happened', async () => {
+  await bea.evaluate(() => {
+    const { RoomEvent } = window.LivekitClient;
+    const back = new Promise<void>((resolve) => window.room.once(RoomEvent.Reconnected, resolve));
+    window.sockets.at(-1)?.close();
+    return back;
+  });
+  rooms.send('call', 'test', { type: 'news' }, ['bea']);
+  await read(bea, { type: 'news' });
+  await bea.evaluate(() => {
+    window.loudness = {};
+  });
+  await hear(bea, 'translator_voice_fr');
+  expect(rooms.people('call')).toEqual(['ana', 'bea']);
+});
+
+it('shows the camera, until the service takes the right to publish away', async () => {
+  await ana.evaluate(() =>
+    window.room.localParticipant.setCameraEnabled(true, {}, { name: 'camera' }),
+  );
+  await listenTo(bea, 'ana', 'camera');
+  await bea.waitForFunction(() => (document.querySelector('video')?.videoWidth ?? 0) > 0);
+  rooms.setPermission('call', 'ana', { canPublish: false });
+  await bea.waitForFunction(
+    () => window.room.remoteParticipants.get('ana')?.trackPublications.size === 0,
+  );
+});
+
+it('hears a sample person in both languages', async () => {
+  const chloe = rooms.joinSpeaker('call', { identity: 'chloe', name: 'Chloé', language: 'fr' });
+  await listenTo(ana, 'chloe', 'microphone');
+  await listenTo(ana, 'translator_call#chloe', 'translator_voice_es');
+  await hear(ana, 'microphone');
+  await hear(ana, 'translator_voice_es');
+  await read(ana, { type: 'original_transcript', original_text: 'Bonjour, comment vas-tu ?' });
+  await read(ana, { type: 'translation_text', text: 'Hola, ¿cómo estás?' });
+  chloe.leave();
+  await ana.waitForFunction(() => !window.room.remoteParticipants.has('translator_call#chloe'));
+});
