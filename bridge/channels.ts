@@ -175,7 +175,11 @@ export interface Requests {
   'actas:tamano': (path: string) => BridgeResult<{ bytes: number }>;
 
   'persistent-store:set': (key: string, value: unknown) => BridgeResult;
-  'persistent-store:get': (key: string) => BridgeResult<{ data?: unknown }>;
+  /**
+   * Fails with `KEY_STORE_LOCKED` while the value can't be read because the person has not opened the
+   * desktop's key store. With `mayAsk` the desktop asks for its password first.
+   */
+  'persistent-store:get': (key: string, mayAsk?: boolean) => BridgeResult<{ data?: unknown }>;
   'persistent-store:delete': (key: string) => BridgeResult;
   'almacen-local:borrar-de-verdad': () => BridgeResult;
   'borrar-los-ficheros-de-la-cuenta': (userId: string) => BridgeResult;

@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { KEY_STORE_LOCKED } from '../bridge';
 import { createFakeShell } from '../shell/fakeShell';
 import { registerLocalStorageWipe, registerPersistentStore } from './sessionStore';
 
@@ -32,15 +33,16 @@ afterEach(() => {
 });
 
 /** The application after a start, with what the disk holds. */
-function start(hasKeyStore = true, userData = folder) {
-  const shell = createFakeShell({ hasKeyStore });
+function start(hasKeyStore = true, userData = folder, isKeyStoreLocked = false) {
+  const shell = createFakeShell({ hasKeyStore, isKeyStoreLocked });
   shell.computer.paths = { ...shell.computer.paths, userData };
   registerPersistentStore(shell);
   const page = shell.windows.create();
   return {
     computer: shell.computer,
+    fire: shell.fire,
     set: (key: string, value: unknown) => shell.ask(page, 'persistent-store:set', key, value),
-    get: (key: string) => shell.ask(page, 'persistent-store:get', key),
+    get: (key: string, mayAsk?: boolean) => shell.ask(page, 'persistent-store:get', key, mayAsk),
     remove: (key: string) => shell.ask(page, 'persistent-store:delete', key),
   };
 }
@@ -84,6 +86,39 @@ describe('the session store', () => {
     expect(onDisk().token).toEqual({ __tavio_cifrado: 1, dato: expect.any(String) });
     expect(await start().get('token')).toEqual({ success: true, data: 'SECRETO' });
     expect(logged()).not.toContain('SECRETO');
+  });
+
+  it('keeps a session through a start with a locked key store, and takes it up when that opens', async () => {
+    await start().set('token', 'SECRETO');
+    const before = readFileSync(path, 'utf8');
+    const locked = { success: false, error: KEY_STORE_LOCKED };
+
+    const store = start(true, folder, true);
+    expect(await store.get('token')).toEqual(locked);
+    expect(await store.get('token', true)).toEqual(locked);
+    expect(await store.get('never set')).toEqual({ success: true });
+    expect(readFileSync(path, 'utf8')).toBe(before);
+
+    store.computer.opensKeyStore = true;
+    expect(await store.get('token')).toEqual(locked);
+    expect(await store.get('token', true)).toEqual({ success: true, data: 'SECRETO' });
+  });
+
+  it('keeps a new session in memory until the key store opens, and never writes it in the clear', async () => {
+    await start().set('token', 'old');
+    const before = readFileSync(path, 'utf8');
+    const store = start(true, folder, true);
+    await store.remove('token');
+    expect(await store.get('token')).toEqual({ success: true });
+    await store.set('token', 'SECRETO');
+    expect(await store.get('token')).toEqual({ success: true, data: 'SECRETO' });
+    expect(readFileSync(path, 'utf8')).toBe(before);
+    expect(await start().get('token')).toEqual({ success: true, data: 'old' });
+
+    store.computer.isKeyStoreLocked = false;
+    store.fire('key-store-opened');
+    expect(readFileSync(path, 'utf8')).not.toContain('SECRETO');
+    expect(await start().get('token')).toEqual({ success: true, data: 'SECRETO' });
   });
 
   it('finds no value in what another key encrypted, and takes what only looks encrypted', async () => {

@@ -1,13 +1,14 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { BridgeResult } from '../bridge';
+import { type BridgeResult, KEY_STORE_LOCKED } from '../bridge';
 import type { DesktopShell, KeyStore } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
 import { replaceFile } from './store/replaceFile';
 
 /**
  * What the pages must find again after a restart, the session token above all. Every value lies on
- * the disk encrypted by the system's key store, or as it is where the system has none.
+ * the disk encrypted by the system's key store, or as it is where the system has none. While that store
+ * is locked nothing on the disk changes: new values wait in memory until it opens.
  */
 export function registerPersistentStore(shell: DesktopShell): void {
   const { keyStore, ipc } = shell;
@@ -15,15 +16,52 @@ export function registerPersistentStore(shell: DesktopShell): void {
     authState: null,
   });
 
+  /** By their keys; undefined for those that were removed. */
+  const waiting = new Map<string, unknown>();
+
+  function set(key: string, value: unknown): void {
+    if (keyStore.isLocked()) {
+      waiting.set(key, value);
+      return;
+    }
+    file.set(key, value !== undefined && hasKeyStore(keyStore) ? wrap(value, keyStore) : value);
+    waiting.delete(key);
+  }
+
+  function isShut(key: string): boolean {
+    return keyStore.isLocked() && !waiting.has(key) && isWrapped(file.get(key));
+  }
+
+  keyStore.onOpened(() => {
+    answer('Error saving to persistent store:', () => {
+      for (const [key, value] of [...waiting]) set(key, value);
+      return {};
+    });
+  });
+
   ipc.handle('persistent-store:set', (_sender, key, value) =>
     answer('Error saving to persistent store:', () => {
-      file.set(key, hasKeyStore(keyStore) ? wrap(value, keyStore) : value);
+      set(key, value);
       return {};
     }),
   );
 
-  ipc.handle('persistent-store:get', (_sender, key) =>
-    answer('Error reading from persistent store:', () => {
+  /** Only the wait for a locked key store takes time; all other requests keep their order. */
+  ipc.handle('persistent-store:get', (_sender, key, mayAsk) => {
+    const first = read(key);
+    if (first.success || first.error !== KEY_STORE_LOCKED) return first;
+    return keyStore
+      .open({ mayAsk: mayAsk === true })
+      .then((isOpen) => (isOpen ? read(key) : first));
+  });
+
+  function read(key: string): BridgeResult<{ data?: unknown }> {
+    const failureLine = 'Error reading from persistent store:';
+    const state = answer(failureLine, () => ({ isShut: isShut(key) }));
+    if (!state.success) return state;
+    if (state.isShut) return { success: false, error: KEY_STORE_LOCKED };
+    return answer(failureLine, () => {
+      if (waiting.has(key)) return { data: waiting.get(key) };
       const { valor, estabaEnClaro } = unwrap(file.get(key), keyStore);
       if (estabaEnClaro && hasKeyStore(keyStore)) {
         file.set(key, wrap(valor, keyStore));
@@ -32,12 +70,12 @@ export function registerPersistentStore(shell: DesktopShell): void {
       const found = valor === undefined ? 'sin valor' : 'con valor';
       console.log(`📖 [MAIN] persistent-store GET ${key}: ${found}`);
       return { data: valor };
-    }),
-  );
+    });
+  }
 
   ipc.handle('persistent-store:delete', (_sender, key) =>
     answer('Error deleting from persistent store:', () => {
-      file.set(key, undefined);
+      set(key, undefined);
       return {};
     }),
   );
@@ -63,8 +101,7 @@ interface WrappedValue {
   dato: string;
 }
 
-function wrap(value: unknown, keyStore: KeyStore): WrappedValue | undefined {
-  if (value === undefined) return undefined;
+function wrap(value: unknown, keyStore: KeyStore): WrappedValue {
   const bytes = keyStore.encrypt(JSON.stringify(value));
   return { __tavio_cifrado: 1, dato: Buffer.from(bytes).toString('base64') };
 }

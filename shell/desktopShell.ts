@@ -315,6 +315,12 @@ export interface PowerControl {
 /** Answers at once, so that requests which need it stay in order. */
 export interface KeyStore {
   isAvailable(): boolean;
+  /** There is one, which the person has not opened yet: what it encrypted can't be read now, and is not lost. */
+  isLocked(): boolean;
+  /** Looks again, and may let the desktop ask the person. Answers whether it is available then. */
+  open(options: { mayAsk: boolean }): Promise<boolean>;
+  /** Called once, when a locked one has opened. */
+  onOpened(listener: () => void): Remover;
   encrypt(text: string): Uint8Array;
   /** Fails when the bytes were encrypted with another key or are damaged. */
   decrypt(bytes: Uint8Array): string;

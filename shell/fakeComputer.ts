@@ -27,6 +27,10 @@ export interface FakeComputer {
   savePath: string | null | Error;
   captureSources: CaptureSource[];
   hasKeyStore: boolean;
+  /** The person has not opened the key store yet. */
+  isKeyStoreLocked: boolean;
+  /** What the person answers when asked for the key store's password. */
+  opensKeyStore: boolean;
   /** Why no program takes an address. */
   openAddressError: Error | null;
   /** What opening a file answers: empty on success. */
@@ -68,6 +72,8 @@ export function ordinaryComputer(): FakeComputer {
     savePath: null,
     captureSources: [],
     hasKeyStore: true,
+    isKeyStoreLocked: false,
+    opensKeyStore: false,
     openAddressError: null,
     openPathError: '',
     release: undefined,

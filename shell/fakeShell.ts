@@ -88,6 +88,7 @@ export interface ComputerEvents extends FakeUpdateEvents {
   suspend: () => void;
   resume: () => void;
   'page-report': (sender: ShellWindow, report: PageReport) => void;
+  'key-store-opened': () => void;
 }
 
 type FakeUpdateEvents = {
@@ -172,6 +173,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
   let captureHandler: (frameAddress: string | null) => Promise<CaptureSource | null> = async () =>
     null;
 
+  const isKeyStoreOpen = () => computer.hasKeyStore && !computer.isKeyStoreLocked;
   const displayBlockers = new Set<number>();
   let displayBlockerCount = 0;
 
@@ -330,14 +332,24 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
 
     // Not a cipher, but nothing that was stored reads like the text either.
     keyStore: {
-      isAvailable: () => computer.hasKeyStore,
+      isAvailable: isKeyStoreOpen,
+      isLocked: () => computer.hasKeyStore && computer.isKeyStoreLocked,
+      async open({ mayAsk }) {
+        note('keyStore.open', mayAsk);
+        if (mayAsk && computer.opensKeyStore && computer.isKeyStoreLocked) {
+          computer.isKeyStoreLocked = false;
+          computerEvents.fire('key-store-opened');
+        }
+        return isKeyStoreOpen();
+      },
+      onOpened: (listener) => computerEvents.on('key-store-opened', listener),
       encrypt(text) {
-        if (!computer.hasKeyStore) throw new Error('There is no key store');
+        if (!isKeyStoreOpen()) throw new Error('There is no key store');
         return Uint8Array.from(Buffer.from(`key:${text}`), (byte) => byte ^ 0xa5);
       },
       decrypt(bytes) {
         const text = Buffer.from(bytes.map((byte) => byte ^ 0xa5)).toString();
-        if (!computer.hasKeyStore || !text.startsWith('key:')) throw new Error('Cannot decrypt');
+        if (!isKeyStoreOpen() || !text.startsWith('key:')) throw new Error('Cannot decrypt');
         return text.slice('key:'.length);
       },
     },

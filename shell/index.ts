@@ -5,7 +5,7 @@ import type { RuntimeSettings } from '../bridge';
 import { createAppControl } from './appControl';
 import { createCapture } from './capture';
 import { addToMenu, createDesktopServices, type DesktopServices } from './desktop';
-import type { AppPaths, DesktopShell } from './desktopShell';
+import type { AppPaths, DesktopShell, KeyStore } from './desktopShell';
 import { createEngine, findEngine } from './engine';
 import { createUpdateClient } from './updates';
 import { createWindowSystem } from './x11';
@@ -90,8 +90,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     version: settings.version,
     paths,
     args,
-    // What the pages store is encrypted, so the key is there before the first of them.
-    ready: services.keyStore.open(),
+    ready: openKeyStore(services.keyStore),
     closeWindows: () => Promise.all(engine.windows.all().map((window) => window.close())),
     async release() {
       capture.close();
@@ -140,6 +139,15 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
       startAgain: () => startAfterExit(paths.executable),
     }),
   };
+}
+
+/**
+ * What the pages store is encrypted, so the key is there before the first of them. Where the person has
+ * to open the keyring for it, a window can say so meanwhile.
+ */
+async function openKeyStore(keyStore: KeyStore): Promise<void> {
+  await keyStore.open({ mayAsk: false });
+  if (keyStore.isLocked()) void keyStore.open({ mayAsk: true });
 }
 
 /** This instance holds the user's data to its last moment, and a new one would only call it forward. */

@@ -6,6 +6,8 @@ import { replaceFile } from './replaceFile';
 /** The system's store for secrets. It may be missing. */
 export interface KeyStore {
   isAvailable(): boolean;
+  /** It is there, and the person has not opened it yet. */
+  isLocked(): boolean;
   encrypt(text: string): Uint8Array;
   /** Fails for what this person on this computer did not encrypt. */
   decrypt(bytes: Uint8Array): string;
@@ -15,6 +17,9 @@ export interface KeyStore {
 const ENCRYPTED_PREFIX = 'TAVIO-K1-C';
 const PLAIN_PREFIX = 'TAVIO-K1-P';
 
+const NO_KEY_STORE =
+  'La llave de la base está cifrada por el sistema y aquí no hay llavero disponible. ' +
+  'Arranca con el llavero de escritorio activo: sin él no se puede abrir el historial.';
 const CORRUPT_KEY = 'La llave de la base está corrupta';
 
 /**
@@ -25,6 +30,8 @@ export function databaseKeyFor(userData: string, account: string, keyStore: KeyS
   const path = join(userData, `llave-${cleanAccountId(account) || 'compartida'}.bin`);
   if (existsSync(path)) return readDatabaseKey(readFileSync(path), keyStore);
 
+  // A new key would lie in the clear for good, only because the store opens a moment later.
+  if (keyStore.isLocked()) throw new Error(NO_KEY_STORE);
   const key = randomBytes(32).toString('hex');
   const content = keyFileContent(key, keyStore);
   replaceFile(path, (temporaryPath) => writeFileSync(temporaryPath, content, { mode: 0o600 }));
@@ -36,12 +43,7 @@ export function readDatabaseKey(content: Buffer, keyStore: KeyStore): string {
   const rest = content.subarray(PLAIN_PREFIX.length);
   if (prefix === PLAIN_PREFIX) return validKey(rest.toString());
   if (prefix === ENCRYPTED_PREFIX) {
-    if (!keyStore.isAvailable()) {
-      throw new Error(
-        'La llave de la base está cifrada por el sistema y aquí no hay llavero disponible. ' +
-          'Arranca con el llavero de escritorio activo: sin él no se puede abrir el historial.',
-      );
-    }
+    if (!keyStore.isAvailable()) throw new Error(NO_KEY_STORE);
     return validKey(keyStore.decrypt(rest));
   }
   return readKeyWithoutPrefix(content, keyStore);

@@ -29,6 +29,7 @@ export function leaveAsKilled(connection: Connection, path: string): void {
 /** A desktop without one. */
 export const noKeyStore: KeyStore = {
   isAvailable: () => false,
+  isLocked: () => false,
   encrypt: () => new Uint8Array(),
   decrypt: () => '',
 };

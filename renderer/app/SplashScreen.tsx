@@ -1,8 +1,14 @@
+import { KeyRingStore } from '../core/session';
 import { Spinner } from '../core/ui';
+import { KeyRingScreen } from './KeyRingScreen';
 import './SplashScreen.css';
 
 /** The whole window, while nothing else can be said yet. */
 export function SplashScreen() {
+  const keyRing = KeyRingStore((state) => state.phase);
+  if (keyRing === 'asking' || keyRing === 'shut') {
+    return <KeyRingScreen isAsking={keyRing === 'asking'} />;
+  }
   return (
     <div className="splash">
       <Spinner size={96} />

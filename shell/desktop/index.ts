@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type {
   AppControl,
   DialogControl,
+  KeyStore,
   NoticeControl,
   PowerControl,
   SystemControl,
@@ -10,7 +11,7 @@ import type {
 } from '../desktopShell';
 import { createFileDialogs, type FileDialogNeeds } from './fileDialogs';
 import { createInstanceLock } from './instanceLock';
-import { createKeyStore, type OpenableKeyStore } from './keyStore';
+import { createKeyStore } from './keyStore';
 import { connectToBus, sessionBusAddress, systemBusAddress } from './messageBus';
 import { createNoticeControl } from './notices';
 import { openOutside } from './openOutside';
@@ -24,7 +25,7 @@ export { addToMenu } from './menuEntry';
 export interface DesktopServices {
   tray: TrayControl;
   notices: NoticeControl;
-  keyStore: OpenableKeyStore;
+  keyStore: KeyStore;
   power: PowerControl;
   dialogs: DialogControl;
   app: Pick<AppControl, 'requestSingleInstanceLock' | 'onSecondInstance' | 'registerScheme'>;
@@ -55,7 +56,7 @@ export function createDesktopServices(needs: DesktopServicesNeeds): DesktopServi
   const icon = existsSync(iconFile) ? iconFile : undefined;
 
   const notices = createNoticeControl(session, { appName, icon });
-  const keyStore = createKeyStore(() => readMasterKey(session, appName));
+  const keyStore = createKeyStore(({ mayAsk }) => readMasterKey(session, { appName, mayAsk }));
 
   return {
     tray: createTrayControl(session, appName),
@@ -75,13 +76,13 @@ export function createDesktopServices(needs: DesktopServicesNeeds): DesktopServi
         session.isThere(),
         session.offers(TRAY_WATCHER.service),
         system.offers(LOGIN_SERVICE),
-        keyStore.open(),
+        keyStore.open({ mayAsk: false }),
       ]);
       const services = {
         'session bus': hasSession,
         'tray icons': hasTray,
         notifications: notices.isSupported(),
-        'key store': keyStore.isAvailable(),
+        'key store': keyStore.isAvailable() || keyStore.isLocked(),
         'suspend and resume': hasLogin,
       };
       return Object.entries(services).flatMap(([name, isThere]) => (isThere ? [] : [name]));

@@ -8,7 +8,7 @@ import { startTestBus, type TestBus } from './testBus';
 describe('with a master key', () => {
   const openStore = async (key = Buffer.alloc(32, 7)) => {
     const store = createKeyStore(async () => key);
-    await store.open();
+    await store.open({ mayAsk: false });
     return store;
   };
 
@@ -38,11 +38,16 @@ describe('with a master key', () => {
 
 it('waits only so long for the master key, and still takes one that comes later', async () => {
   let answer = (_key: Buffer) => {};
-  const store = createKeyStore(() => new Promise((resolve) => (answer = resolve)), 1);
-  await store.open();
-  expect(store.isAvailable()).toBe(false);
+  const read = () => new Promise<Buffer>((resolve) => (answer = resolve));
+  const store = createKeyStore(read, { longestLookMs: 1 });
+  const opened = vi.fn();
+  store.onOpened(opened);
+  expect(await store.open({ mayAsk: false })).toBe(false);
+  // A silent keyring is no missing one: what it encrypted may still be read.
+  expect(store.isLocked()).toBe(true);
   answer(Buffer.alloc(32));
-  await vi.waitFor(() => expect(store.isAvailable()).toBe(true));
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
+  expect(store.isAvailable()).toBe(true);
 });
 
 describe("with the desktop's keyring", () => {
@@ -59,9 +64,9 @@ describe("with the desktop's keyring", () => {
     await testBus.stop();
   });
 
-  const openStore = async () => {
-    const store = createKeyStore(() => readMasterKey(bus, 'Tavio'));
-    await store.open();
+  const openStore = async (mayAsk = true) => {
+    const store = createKeyStore((options) => readMasterKey(bus, { appName: 'Tavio', ...options }));
+    await store.open({ mayAsk });
     return store;
   };
 
@@ -84,7 +89,7 @@ describe("with the desktop's keyring", () => {
 
     keyring.lock({ password: 'refused' });
     const refused = await openStore();
-    expect(refused.isAvailable()).toBe(false);
+    expect([refused.isAvailable(), refused.isLocked()]).toEqual([false, true]);
     expect(() => refused.encrypt('x')).toThrow();
     expect(keyring.items).toHaveLength(1);
 
@@ -92,15 +97,23 @@ describe("with the desktop's keyring", () => {
     expect((await openStore()).decrypt(bytes)).toBe('secret');
   });
 
-  it('finds its key in a keyring that hides its entries while it is locked', async () => {
-    const keyring = await startKeyring();
-    const bytes = (await openStore()).encrypt('secret');
-    keyring.lock({ password: 'given', hidesItems: true });
-    expect((await openStore()).decrypt(bytes)).toBe('secret');
-  });
+  it.each([false, true])(
+    'asks the person only when told to (a keyring that hides its entries: %s)',
+    async (hidesItems) => {
+      const keyring = await startKeyring();
+      const bytes = (await openStore()).encrypt('secret');
+      keyring.lock({ password: 'given', hidesItems });
+      const store = await openStore(false);
+      expect([store.isLocked(), keyring.timesAsked()]).toEqual([true, 0]);
+      expect(await store.open({ mayAsk: true })).toBe(true);
+      expect(store.decrypt(bytes)).toBe('secret');
+      expect([store.isLocked(), keyring.timesAsked()]).toEqual([false, 1]);
+    },
+  );
 
   it('is not available without a keyring', async () => {
-    expect((await openStore()).isAvailable()).toBe(false);
+    const without = await openStore();
+    expect([without.isAvailable(), without.isLocked()]).toEqual([false, false]);
     const keyring = await startKeyring({ hasDefault: false });
     expect((await openStore()).isAvailable()).toBe(false);
     expect(keyring.items).toEqual([]);
@@ -110,6 +123,7 @@ describe("with the desktop's keyring", () => {
   async function startKeyring({ hasDefault = true } = {}) {
     const items: { path: string; secret: Buffer }[] = [];
     let locked: { password: 'given' | 'refused'; hidesItems?: boolean } | null = null;
+    let timesAsked = 0;
     const collection = '/org/freedesktop/secrets/collection/login';
     const prompt = '/org/freedesktop/secrets/prompt/1';
 
@@ -136,6 +150,7 @@ describe("with the desktop's keyring", () => {
         Prompt: {
           in: { window: 's' },
           handler() {
+            timesAsked += 1;
             const isDismissed = locked?.password === 'refused';
             if (!isDismissed) locked = null;
             setImmediate(() => promptObject.emit.Completed?.(isDismissed, ['s', '']));
@@ -149,6 +164,7 @@ describe("with the desktop's keyring", () => {
       [collection]: [
         defineInterface({
           name: 'org.freedesktop.Secret.Collection',
+          properties: { Locked: { type: 'b', access: 'read', get: () => locked !== null } },
           methods: {
             CreateItem: {
               in: { properties: 'a{sv}', secret: '(oayays)', replace: 'b' },
@@ -199,6 +215,7 @@ describe("with the desktop's keyring", () => {
     });
     return {
       items,
+      timesAsked: () => timesAsked,
       lock(how: typeof locked) {
         locked = how;
       },

@@ -1,47 +1,64 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { KeyStore } from '../desktopShell';
+import { createListeners } from '../listeners';
 
 export const MASTER_KEY_BYTES = 32;
 
-/** As long as a person may take to unlock the desktop's keyring before Tavio starts without it. */
-const LONGEST_OPENING_MS = 60_000;
+/** As long as a person may take to open the keyring before the question counts as left unanswered. */
+const LONGEST_QUESTION_MS = 60_000;
+/** A keyring that is silent for so long is one that can't be read now. */
+const LONGEST_LOOK_MS = 5_000;
 
-export interface OpenableKeyStore extends KeyStore {
-  /**
-   * Reads the master key, once. Until this resolves the store is not available, so nothing may ask it
-   * before. Never fails; a key that comes only after it has resolved still makes the store available.
-   */
-  open(): Promise<void>;
-}
-
-/** `readMasterKey` answers null where the desktop keeps no secrets or doesn't hand them out. */
+/**
+ * `readMasterKey` answers null where the desktop keeps no secrets, and "locked" where the person has not
+ * opened them.
+ */
 export function createKeyStore(
-  readMasterKey: () => Promise<Buffer | null>,
-  longestOpeningMs = LONGEST_OPENING_MS,
-): OpenableKeyStore {
-  let masterKey: Buffer | null = null;
-  let opening: Promise<void> | undefined;
+  readMasterKey: (options: { mayAsk: boolean }) => Promise<Buffer | 'locked' | null>,
+  { longestQuestionMs = LONGEST_QUESTION_MS, longestLookMs = LONGEST_LOOK_MS } = {},
+): KeyStore {
+  let masterKey: Buffer | 'locked' | null = null;
+  const listeners = createListeners<{ opened: () => void }>();
+  const running = new Map<boolean, Promise<void>>();
 
   function key(): Buffer {
-    if (!masterKey) throw new Error('The key store is not available');
+    if (!masterKey || masterKey === 'locked') throw new Error('The key store is not available');
     return masterKey;
   }
 
+  const isAvailable = () => masterKey !== null && masterKey !== 'locked';
+
+  /** An answer that comes after everybody has stopped waiting counts all the same. */
+  async function read(mayAsk: boolean): Promise<void> {
+    const found = await readMasterKey({ mayAsk }).catch((error) => {
+      console.warn(`The key store could not be read: ${error.message}`);
+      return 'locked' as const;
+    });
+    if (isAvailable()) return;
+    const wasLocked = masterKey === 'locked';
+    masterKey = found;
+    if (wasLocked && isAvailable()) listeners.fire('opened');
+  }
+
   return {
-    open() {
-      opening ??= Promise.race([
-        readMasterKey().then(
-          (found) => {
-            masterKey = found;
-          },
-          (error) => console.warn(`The key store could not be read: ${error.message}`),
-        ),
-        wait(longestOpeningMs, undefined, { ref: false }),
-      ]);
-      return opening;
+    async open({ mayAsk }) {
+      if (isAvailable()) return true;
+      let attempt = running.get(mayAsk);
+      if (!attempt) {
+        const limitMs = mayAsk ? longestQuestionMs : longestLookMs;
+        const silence = wait(limitMs, undefined, { ref: false }).then(() => {
+          if (!isAvailable()) masterKey = 'locked';
+        });
+        attempt = Promise.race([read(mayAsk), silence]).finally(() => running.delete(mayAsk));
+        running.set(mayAsk, attempt);
+      }
+      await attempt;
+      return isAvailable();
     },
-    isAvailable: () => masterKey !== null,
+    isAvailable,
+    isLocked: () => masterKey === 'locked',
+    onOpened: (listener) => listeners.on('opened', listener),
     encrypt: (text) => seal(key(), text),
     decrypt: (bytes) => unseal(key(), bytes),
   };

@@ -19,10 +19,14 @@ const NONE = '/';
 const ATTRIBUTES = { application: 'tavio', purpose: 'master-key' };
 
 /**
- * The key that the desktop's keyring keeps for Tavio, made at the first start. Null without a keyring
- * and when the person leaves it locked: what is locked is not lost, so no new key takes its place.
+ * The key that the desktop's keyring keeps for Tavio, made at the first start. Null without a keyring.
+ * What is locked is not lost, so no new key takes its place. Only with `mayAsk` does the desktop ask the
+ * person for the keyring's password.
  */
-export async function readMasterKey(bus: MessageBus, appName: string): Promise<Buffer | null> {
+export async function readMasterKey(
+  bus: MessageBus,
+  { appName, mayAsk }: { appName: string; mayAsk: boolean },
+): Promise<Buffer | 'locked' | null> {
   if (!(await bus.offers(SECRETS))) return null;
   const [, session] = await bus.call<[unknown, string]>(SERVICE, 'OpenSession', 'sv', 'plain', [
     's',
@@ -34,7 +38,10 @@ export async function readMasterKey(bus: MessageBus, appName: string): Promise<B
     const keyring = await bus.call<string>(SERVICE, 'ReadAlias', 's', 'default');
     const locked = found.locked.length > 0 ? found.locked : [keyring].filter((at) => at !== NONE);
     // Some keyrings find nothing while they are locked.
-    if (locked.length === 0 || !(await unlock(bus, locked))) return null;
+    if (locked.length === 0) return null;
+    const isShut = found.locked.length > 0 || (await isLocked(bus, keyring));
+    if (!mayAsk && isShut && !(await isOpenWallet(bus, keyring))) return 'locked';
+    if (!(await unlock(bus, locked))) return 'locked';
     found = await search(bus);
     if (found.open.length === 0 && found.locked.length === 0 && keyring !== NONE) {
       await create(bus, { keyring, session, appName });
@@ -54,6 +61,30 @@ async function search(bus: MessageBus): Promise<{ open: string[]; locked: string
   );
   return { open, locked };
 }
+
+async function isLocked(bus: MessageBus, keyring: string): Promise<boolean> {
+  const properties = { ...secretObject(keyring, 'Collection'), interface: PROPERTIES };
+  return bus.call(properties, 'Get', 'ss', 'org.freedesktop.Secret.Collection', 'Locked');
+}
+
+/** KWallet calls its wallets locked even when they are open, and then unlocks them without a question. */
+async function isOpenWallet(bus: MessageBus, keyring: string): Promise<boolean> {
+  const wallet = keyring.split('/').at(-1);
+  for (const name of ['kwalletd6', 'kwalletd5']) {
+    const service = `org.kde.${name}`;
+    // One that doesn't run has no open wallet, and asking would start it.
+    if (!(await bus.call<boolean>(BUS, 'NameHasOwner', 's', service))) continue;
+    const object = { service, path: `/modules/${name}`, interface: 'org.kde.KWallet' };
+    if (await bus.call<boolean>(object, 'isOpen', 's', wallet)) return true;
+  }
+  return false;
+}
+
+const BUS: BusObject = {
+  service: 'org.freedesktop.DBus',
+  path: '/org/freedesktop/DBus',
+  interface: 'org.freedesktop.DBus',
+};
 
 /** False when the person dismissed the desktop's question for the password. */
 async function unlock(bus: MessageBus, paths: string[]): Promise<boolean> {

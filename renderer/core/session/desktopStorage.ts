@@ -1,5 +1,6 @@
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
+import { KeyRingStore } from './keyRing';
 import { removeFromLocalStorage } from './tokenStore';
 
 const WRITE_DELAY_MS = 300;
@@ -56,6 +57,10 @@ async function writePending(): Promise<void> {
   if (!pending) return;
   const { name, text } = pending;
   pending = undefined;
+  if (KeyRingStore.getState().phase === 'left-shut' && !JSON.parse(text).state?.isAuthenticated) {
+    // Nobody has signed out: the session that can't be read now has its turn when the key ring opens.
+    return;
+  }
   if (!hasDesktop()) {
     logger.auth.warn(
       '[DesktopStorage] Sin almacén seguro la sesión no se guarda, y en claro no se escribe',

@@ -15,7 +15,15 @@ export function fakeSurroundings() {
 
   const desktop = {
     persistentStore: {
-      get: vi.fn(async (key: string) => ({ success: true, data: stored.get(key) })),
+      get: vi.fn(
+        async (
+          key: string,
+          _mayAsk?: boolean,
+        ): Promise<{ success: boolean; data?: unknown; error?: string }> => ({
+          success: true,
+          data: stored.get(key),
+        }),
+      ),
       async set(key: string, value: unknown) {
         stored.set(key, structuredClone(value));
         return { success: true };

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { KEY_STORE_LOCKED } from '../../../bridge';
 import { AUTH_TOKEN_KEY } from '../constants';
 import { makeToken } from '../testing/makeToken';
-import { ANA, fakeSurroundings } from './fakeSurroundings';
+import { ANA, BEN, fakeSurroundings } from './fakeSurroundings';
+import { toUserRecord } from './userRecord';
 
 vi.mock('../sockets', () => ({}));
 
@@ -72,6 +74,50 @@ describe('a window that starts', () => {
     await hydrated;
     expect(await token).toBeNull();
     expect(state()).toMatchObject({ _hasHydrated: true, isAuthenticated: false });
+  });
+});
+
+describe("a window that starts while the desktop's key ring is locked", () => {
+  const locked = { success: false, error: KEY_STORE_LOCKED };
+  const phaseOf = (session: Awaited<ReturnType<typeof loadWindow>>) =>
+    session.KeyRingStore.getState().phase;
+
+  beforeEach(() => around.leaveSession(ANA));
+
+  it('waits for it, may ask again, and then has its session back', async () => {
+    const { get } = around.desktop.persistentStore;
+    const open = get.getMockImplementation();
+    get.mockResolvedValue(locked);
+    const session = await loadWindow();
+    const hydrated = session.hydrateSession();
+    await vi.waitFor(() => expect(phaseOf(session)).toBe('shut'));
+    const timesAsked = () => get.mock.calls.filter(([, mayAsk]) => mayAsk).length;
+    expect(timesAsked()).toBe(1);
+    session.askForKeyRing();
+    await vi.waitFor(() => expect(timesAsked()).toBe(2));
+    // Opened by another program, for instance.
+    if (open) get.mockImplementation(open);
+    await vi.advanceTimersByTimeAsync(2000);
+    await hydrated;
+    expect(phaseOf(session)).toBe('open');
+    expect(session.state()).toMatchObject({ isAuthenticated: true, user: ANA });
+  });
+
+  it('lets the person sign in anew, and does not end the session that it could not read', async () => {
+    around.desktop.persistentStore.get.mockResolvedValue(locked);
+    const session = await loadWindow();
+    const hydrated = session.hydrateSession();
+    await vi.waitFor(() => expect(phaseOf(session)).toBe('shut'));
+    session.leaveKeyRingShut();
+    await hydrated;
+    session.state().clearError();
+    await vi.advanceTimersByTimeAsync(300);
+    expect(session.state()).toMatchObject({ _hasHydrated: true, isAuthenticated: false });
+    expect(around.stored.get('auth-storage')).toMatchObject({ state: { isAuthenticated: true } });
+
+    session.state().setUser(toUserRecord(BEN));
+    await vi.advanceTimersByTimeAsync(300);
+    expect(around.stored.get('auth-storage')).toMatchObject({ state: { user: { id: 'ben' } } });
   });
 });
 

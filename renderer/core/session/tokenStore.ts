@@ -3,6 +3,7 @@ import { AUTH_TOKEN_KEY } from '../constants';
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
 import { learnServiceTime } from '../net';
+import { readThroughKeyRing } from './keyRing';
 import { clearAuthToken, markTokenRestored, setAuthToken } from './tokenSlot';
 
 /**
@@ -54,7 +55,9 @@ async function readStoredToken(): Promise<string | null> {
     logger.auth.warn('[TokenStore] Sin almacén seguro no hay testigo que restaurar');
     return null;
   }
-  const answer = await desktopApi.persistentStore.get(AUTH_TOKEN_KEY);
+  const answer = await readThroughKeyRing((mayAsk) =>
+    desktopApi.persistentStore.get(AUTH_TOKEN_KEY, mayAsk),
+  );
   return answer.success && typeof answer.data === 'string' ? answer.data : null;
 }
 
