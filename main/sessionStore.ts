@@ -49,10 +49,9 @@ export function registerPersistentStore(shell: DesktopShell): void {
   /** Only the wait for a locked key store takes time; all other requests keep their order. */
   ipc.handle('persistent-store:get', (_sender, key, mayAsk) => {
     const first = read(key);
-    if (first.success || first.error !== KEY_STORE_LOCKED) return first;
-    return keyStore
-      .open({ mayAsk: mayAsk === true })
-      .then((isOpen) => (isOpen ? read(key) : first));
+    const needsKeyStore = !first.success && first.error === KEY_STORE_LOCKED;
+    if (!needsKeyStore && !(mayAsk === true && keyStore.isLocked())) return first;
+    return keyStore.open({ mayAsk: mayAsk === true }).then(() => read(key));
   });
 
   function read(key: string): BridgeResult<{ data?: unknown }> {

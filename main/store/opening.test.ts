@@ -186,6 +186,14 @@ describe('a plain database of an earlier version', () => {
   });
 });
 
+it('makes no key while the key store is locked, and leaves what that holds as it is', () => {
+  const locked = { ...keyStore, isAvailable: () => false, isLocked: () => true };
+  expect(() => databaseKeyFor(userData, 'ana', locked)).toThrow('llavero');
+  const key = databaseKeyFor(userData, 'ana', keyStore);
+  expect(() => databaseKeyFor(userData, 'ana', locked)).toThrow('llavero');
+  expect(databaseKeyFor(userData, 'ana', keyStore)).toBe(key);
+});
+
 describe('an encrypted database', () => {
   let before: Buffer;
 

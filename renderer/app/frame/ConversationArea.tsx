@@ -1,10 +1,11 @@
-import { MessagesSquare } from 'lucide-react';
+import { DatabaseZap, MessagesSquare } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import type { ChatRouteState } from '../../chat';
 import { useMessagesStore } from '../../conversations';
 import { EmptyState, FailedState, Spinner } from '../../core/ui';
+import { LocalDataStore, retryLocalData } from '../startup';
 import { ConversationList } from './ConversationList';
 import { ConversationMenu, type OpenMenu } from './ConversationMenu';
 import { conversationPath, type ListedConversation } from './listedConversations';
@@ -22,6 +23,7 @@ export function ConversationArea({ conversations, isSearching }: ConversationAre
   const { pathname } = useLocation();
   const isLoading = useMessagesStore((state) => state.isLoading);
   const hasFailed = useMessagesStore((state) => Boolean(state.error) || state.laPrimeraCargaFallo);
+  const localData = LocalDataStore((state) => state.phase);
   const [isRetrying, setIsRetrying] = useState(false);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
 
@@ -49,6 +51,17 @@ export function ConversationArea({ conversations, isSearching }: ConversationAre
         />
         <ConversationMenu menu={menu} onClose={() => setMenu(null)} />
       </>
+    );
+  }
+  if (localData !== 'open') {
+    return (
+      <FailedState
+        icon={<DatabaseZap size={28} />}
+        onRetry={retryLocalData}
+        isRetrying={localData === 'opening'}
+      >
+        {t('errors.localDataNotCleared')}
+      </FailedState>
     );
   }
   if (isLoading && !isRetrying) return <Spinner className="sidebar-spinner" size={24} />;

@@ -1,5 +1,6 @@
 export { useConnectionCare } from './connectionCare';
 export { useBadge, useConversationListStorageSync } from './conversationList';
+export { LocalDataStore, retryLocalData } from './localData';
 export { useSyncAlReconectar } from './reconnectResync';
 export { FIRST_SYNC } from './startup';
 export { useMainWindowStartup } from './useMainWindowStartup';

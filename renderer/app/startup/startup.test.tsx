@@ -8,7 +8,7 @@ import { render } from '../../core/testing';
 import { ContactsStore, GroupsStore } from '../../people';
 import { openAccountDatabase } from '../../store';
 import { STARTUP_DONE_EVENT, startupDone } from '../startupDone';
-import { useMainWindowStartup, useSessionEvents } from './index';
+import { LocalDataStore, retryLocalData, useMainWindowStartup, useSessionEvents } from './index';
 
 vi.mock('../../store', async (importOriginal) => ({
   ...(await importOriginal<object>()),
@@ -76,13 +76,30 @@ it('starts once for an account, however often the window is drawn', async () => 
   expect(removeListeners).toHaveBeenCalledOnce();
 });
 
-it('shows the screens also when the database can not be opened, and says why they are empty', async () => {
+it('shows the screens also when the database can not be opened, and tries again when told to', async () => {
   vi.mocked(openAccountDatabase).mockRejectedValue(new Error('LOCAL_DB_NOT_OPENED'));
   await openWindow();
   await signIn(ANA);
   expect(started).toHaveBeenCalledOnce();
   expect(noticeStore.getState().aviso?.tipo).toBe('error');
   expect(callSocketService.connect).not.toHaveBeenCalled();
+
+  await act(async () => retryLocalData());
+  expect(LocalDataStore.getState().phase).toBe('shut');
+  vi.mocked(openAccountDatabase).mockResolvedValue('abierta');
+  await act(async () => retryLocalData());
+  expect(LocalDataStore.getState().phase).toBe('open');
+  expect(useMessagesStore.getState().loadConversations).toHaveBeenCalledOnce();
+});
+
+it('opens nothing any more for who signed out while their database was shut', async () => {
+  vi.mocked(openAccountDatabase).mockRejectedValueOnce(new Error('LOCAL_DB_NOT_OPENED'));
+  await openWindow();
+  await signIn(ANA);
+  await signOut();
+  await act(async () => retryLocalData());
+  expect(openAccountDatabase).toHaveBeenCalledOnce();
+  expect(LocalDataStore.getState().phase).toBe('open');
 });
 
 it('leaves the settings of who is about to be restored, and takes them when they leave', async () => {

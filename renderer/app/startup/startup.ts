@@ -1,4 +1,3 @@
-import i18next from 'i18next';
 import {
   clearFirstLoadFailed,
   languageDetection,
@@ -8,14 +7,13 @@ import {
   useMessagesStore,
 } from '../../conversations';
 import { logger } from '../../core/log';
-import { showErrorNotice } from '../../core/notices';
 import { AuthStore, currentAccountId, sameAccount } from '../../core/session';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { MeetingsStore } from '../../meetings';
 import { ContactsStore, GroupsStore } from '../../people';
-import { openAccountDatabase } from '../../store';
 import { repairReadState, repairSelfChat } from '../reset';
 import { clearStartupDone, markStartupDone } from '../startupDone';
+import { LocalDataStore, openLocalData } from './localData';
 
 /** As much as a list and its chats show at first. */
 export const FIRST_SYNC = [['all'], { messagesLimit: 50 }] as const satisfies Parameters<
@@ -54,6 +52,7 @@ export function startMainWindow(accountId: string | null): () => void {
 /** The next signed-in account gets a start of its own. */
 export function forgetStartup(): void {
   startupRun = undefined;
+  LocalDataStore.setState({ phase: 'open' });
   clearStartupDone();
 }
 
@@ -73,7 +72,8 @@ async function start(
     setPreferredLanguageGetter(() => AuthStore.getState().user?.preferredLanguage);
     // While there is nothing yet to press.
     void languageDetection.prepare();
-    if (accountId && !(await still(openDatabase(accountId)))) return;
+    const isOpen = !accountId || openLocalData(accountId, { isCurrent, onShut: markStartupDone });
+    if (!(await isOpen)) return;
     addStoreListeners();
     await still(callSocketService.connect());
     // Both take back how far the account has synchronised, before that is read.
@@ -99,16 +99,6 @@ async function start(
     if (isCurrent()) logger.general.error('[App] Error en inicializacion:', error);
   } finally {
     if (isCurrent()) markStartupDone();
-  }
-}
-
-async function openDatabase(accountId: string): Promise<boolean> {
-  try {
-    await openAccountDatabase(accountId);
-    return true;
-  } catch {
-    showErrorNotice(i18next.t('errors.localDataNotCleared'));
-    return false;
   }
 }
 

@@ -4,7 +4,7 @@ export { continueWithGoogle, type GoogleAttempt } from './continueWithGoogle';
 export { getDeviceId, getDeviceName } from './device';
 export { GoogleSignIn, type GoogleSignInResult } from './googleSignIn';
 export { hydrateSession } from './hydrateSession';
-export { askForKeyRing, KeyRingStore, leaveKeyRingShut } from './keyRing';
+export { askForKeyRing, KeyRingStore, leaveKeyRingShut, openKeyRing } from './keyRing';
 export {
   type ConsentName,
   type Consents,

@@ -1,5 +1,7 @@
 import { create } from 'zustand';
 import { type BridgeResult, KEY_STORE_LOCKED } from '../../../bridge';
+import { AUTH_TOKEN_KEY } from '../constants';
+import { desktopApi, hasDesktop } from '../desktop';
 
 /** The session is encrypted with a key that the desktop's key ring keeps. */
 export type KeyRingPhase =
@@ -51,6 +53,11 @@ export async function readThroughKeyRing<Answer extends BridgeResult>(
   }
   KeyRingStore.setState({ phase: 'open' });
   return answer;
+}
+
+/** Before something else is read again that needs the key ring. Asks nobody when it is open. */
+export async function openKeyRing(): Promise<void> {
+  if (hasDesktop()) await desktopApi.persistentStore.get(AUTH_TOKEN_KEY, true);
 }
 
 function isLocked(answer: BridgeResult): boolean {
