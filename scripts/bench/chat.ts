@@ -9,7 +9,7 @@ import { addHistory } from '../../main/store/testing';
 import { startTestService, type TestUser, textMessage } from '../../service/testing';
 import { startTavio } from '../../tests/tavio';
 import { type Figure, median } from './figure';
-import { CONVERSATION_ROW, createAccount, measureHeap, signIn } from './writtenAccount';
+import { CONVERSATION_ROW, measureHeap, signIn, writeAccount } from './writtenAccount';
 
 const LONG = 100_000;
 const OTHERS = 100;
@@ -34,7 +34,7 @@ export async function measureChat(): Promise<Figure[]> {
   const service = await startTestService();
   const ana = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
   const bea = await service.signUp('bea');
-  createAccount(userData, ana.id, (connection) => writeHistory(connection, ana, bea));
+  writeAccount(userData, ana.id, (connection) => writeHistory(connection, ana, bea));
   const tavio = await startTavio({ apiOrigin: service.origin, userData });
   try {
     const page = await tavio.page();

@@ -1,16 +1,27 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { addHistory } from '../../main/store/testing';
-import { startTestService } from '../../service/testing';
+import { startTestService, type TestService, type TestUser } from '../../service/testing';
 import { sessionKept } from '../../tests/sessionKept';
 import { startTavio, type Tavio } from '../../tests/tavio';
 import { type Figure, median } from './figure';
-import { CONVERSATION_ROW, createAccount, measureHeap, signIn } from './writtenAccount';
+import {
+  addGroupMessages,
+  CONVERSATION_ROW,
+  measureHeap,
+  signIn,
+  writeAccount,
+} from './writtenAccount';
 
-const HISTORY = { messages: 100_000, conversations: 5000 };
+/** Half of the messages lie in groups. */
+const MESSAGES = 100_000;
+const CONVERSATIONS = 5000;
+const GROUPS = 50;
 const STARTS = 5;
+const TEXTS = 20;
 
 /** The main window of somebody who has written a lot. */
 export async function measureList(): Promise<Figure[]> {
@@ -20,10 +31,16 @@ export async function measureList(): Promise<Figure[]> {
   let tavio: Tavio | undefined;
   try {
     const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
-    createAccount(userData, user.id, (connection) => addHistory(connection, HISTORY));
+    const groupIds = await createGroups(service, user);
     tavio = await start();
     await signIn(await tavio.page(), user);
     await sessionKept(await tavio.page());
+    await tavio.quit();
+    // The first synchronisation would have marked what the service knows nothing of as read.
+    writeAccount(userData, user.id, (connection) => {
+      addHistory(connection, { messages: MESSAGES / 2, conversations: CONVERSATIONS });
+      addGroupMessages(connection, groupIds, MESSAGES / 2);
+    });
 
     const listMs: number[] = [];
     for (let round = 0; round < STARTS; round += 1) {
@@ -35,11 +52,12 @@ export async function measureList(): Promise<Figure[]> {
     const scrollMs = await scroll(page);
     const stillMs = await page.evaluate(longestFrame, 2000);
     const heapMb = await measureHeap(page);
+    const textMs = await measureTexts(page, tavio.process.pid ?? 0);
 
     const value = median(listMs);
     return [
       {
-        name: 'load event to the list of 5,000 conversations',
+        name: 'load event to the list of 5,000 conversations and 50 groups',
         value,
         unit: 'ms',
         limit: 'at most 1000 ms',
@@ -60,12 +78,57 @@ export async function measureList(): Promise<Figure[]> {
         limit: 'at most 80 MB',
         isKept: heapMb <= 80,
       },
+      {
+        name: `main process at work for one sent text, with 100,000 messages`,
+        value: textMs,
+        unit: 'ms',
+        limit: 'at most 50 ms',
+        isKept: textMs <= 50,
+      },
     ];
   } finally {
     await tavio?.quit();
     await service.close();
     rmSync(userData, { recursive: true, force: true });
   }
+}
+
+async function createGroups(service: TestService, { token }: TestUser): Promise<string[]> {
+  const ids: string[] = [];
+  for (let number = 0; number < GROUPS; number += 1) {
+    const body = { name: `Grupo ${number}`, member_ids: [] };
+    const answer = await service.request('POST', '/api/groups', { token, body });
+    ids.push(answer.body.group.id);
+  }
+  return ids;
+}
+
+/** What the texts cost over a time in which nothing happens. */
+async function measureTexts(page: Page, pid: number): Promise<number> {
+  await page.locator(CONVERSATION_ROW).first().click();
+  const field = page.locator('.composer-field');
+  await field.waitFor();
+  const during = async (send: boolean) => {
+    const beforeMs = processorMs(pid);
+    for (let sent = 0; sent < TEXTS; sent += 1) {
+      if (send) {
+        await field.fill(`Texto ${sent}`);
+        await field.press('Enter');
+      }
+      await wait(300);
+    }
+    await wait(1000);
+    return processorMs(pid) - beforeMs;
+  };
+  await during(false);
+  const stillMs = await during(false);
+  return ((await during(true)) - stillMs) / TEXTS;
+}
+
+/** How long the process has been at work since its start. The system counts in hundredths of a second. */
+function processorMs(pid: number): number {
+  const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? [];
+  return 10 * (Number(fields[11]) + Number(fields[12]));
 }
 
 /** Turns the wheel over the list, as fast as a person can. */

@@ -8,8 +8,8 @@ import type { TestUser } from '../../service/testing';
 
 export const CONVERSATION_ROW = '.conversation-list li';
 
-/** Gives somebody the messages of years before their first start on this computer. */
-export function createAccount(
+/** Gives somebody the messages of years, while their Tavio is not running. */
+export function writeAccount(
   userData: string,
   userId: string,
   write: (connection: Connection) => void,
@@ -23,6 +23,21 @@ export function createAccount(
   write(connection);
   connection.close();
   Object.assign(console, { log, warn });
+}
+
+/** In turn in each of the groups, all by others and none of them read. */
+export function addGroupMessages(connection: Connection, groupIds: string[], count: number): void {
+  const insert = connection.prepare(`
+    INSERT INTO messages (id, conversation_id, group_id, conversation_type, sender_id,
+      sender_username, receiver_id, text, sent_at)
+    VALUES (?, ?, ?, 'group', 'bea', 'bea', ?, 'Nos vemos mañana a las ocho en la estación.', ?)
+  `);
+  connection.transaction(() => {
+    for (let number = 0; number < count; number += 1) {
+      const id = groupIds[number % groupIds.length];
+      insert.run(`${number} of the groups`, id, id, id, 1_700_000_000_000 + number * 1000);
+    }
+  })();
 }
 
 export async function signIn(page: Page, { email, password }: TestUser): Promise<void> {
