@@ -3,5 +3,5 @@ export { conversationPreviewText } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';
 export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';
-export { MessagesDatabase, type StoredConversation } from './messagesDatabase';
+export { MessagesDatabase, type NewestMessage, type StoredConversation } from './messagesDatabase';
 export { openAccountDatabase } from './openAccountDatabase';

@@ -2,7 +2,7 @@ import type { ConversationRow, FileStatus, MessageRow } from '../../bridge';
 import { desktopApi } from '../core/desktop';
 import { logger } from '../core/log';
 import { currentAccountId } from '../core/session';
-import { accountDatabase, hasDatabase } from './accountDatabase';
+import { accountDatabase, hasDatabase, watchAccount } from './accountDatabase';
 import {
   conversationPreviewText,
   type PreviewedMessage,
@@ -19,6 +19,17 @@ const PENDING_GIVEN_UP_AFTER_MS = 5 * 60_000;
 /** A conversation as the pages know it. */
 export interface StoredConversation extends Omit<ConversationRow, 'is_group'> {
   is_group: boolean;
+}
+
+/** All but the first two are null where a conversation shows no message. */
+export interface NewestMessage
+  extends Partial<
+    Pick<MessageRow, 'message_type' | 'sender_username' | 'is_local' | 'delivered' | 'read'>
+  > {
+  conversation_id: string;
+  unread_count: number;
+  text: string | null;
+  sent_at: number | null;
 }
 
 interface ConversationToStore extends Omit<ConversationRow, 'is_group'> {
@@ -55,19 +66,27 @@ export class MessagesDatabase {
 
   /** A message that is stored already stays as it is, also when it was deleted here. */
   async insertMessage(message: MessageRow): Promise<void> {
-    const db = accountDatabase();
+    const isSameAccount = watchAccount();
     if (await this.getMessageById(message.id)) {
       logger.messaging.warn(
         `⚠️ [MessagesDB] Mensaje ${message.id} YA EXISTE en BD - ignorando insert duplicado`,
       );
       return;
     }
+    if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
+    await this.insertUnknownMessage(message);
+  }
+
+  /** For who has just looked and found none. Answers whether there was still none. */
+  async insertUnknownMessage(message: MessageRow): Promise<boolean> {
+    const db = accountDatabase();
     const { wasNew } = await ask('Error inserting message', () =>
       db.insertMessage(asNewRow(message)),
     );
     // Of two inserts at once, only one counts as unread.
     if (wasNew) await updateConversationFromMessage(message, db);
     logger.messaging.log('[MessagesDB] Mensaje insertado:', message.id);
+    return wasNew;
   }
 
   /** One page, oldest first. The newest page has the offset 0. */
@@ -88,6 +107,28 @@ export class MessagesDatabase {
 
   getMessage(id: string): Promise<MessageRow | null> {
     return this.getMessageById(id);
+  }
+
+  /** For the list: what is newest and how much is unread in each of these, groups included. */
+  getNewestMessages(conversationIds: string[]): Promise<NewestMessage[]> {
+    return select<NewestMessage>(
+      'Error getting newest messages',
+      `SELECT wanted.value AS conversation_id, newest.text, newest.message_type, newest.sent_at,
+        newest.sender_username, newest.is_local, newest.delivered, newest.read,
+        COALESCE(
+          (SELECT unread_count FROM conversations WHERE id = wanted.value),
+          (SELECT COUNT(*) FROM messages
+            WHERE conversation_id = wanted.value AND is_local = 0 AND read = 0
+              AND deleted_at IS NULL)
+        ) AS unread_count
+      FROM json_each(?) AS wanted
+      LEFT JOIN messages AS newest ON newest.rowid = (
+        SELECT rowid FROM messages
+        WHERE conversation_id = wanted.value AND deleted_at IS NULL
+        ORDER BY sent_at DESC, rowid DESC LIMIT 1
+      )`,
+      [JSON.stringify(conversationIds)],
+    );
   }
 
   countUnreadMessages(conversationId: string): Promise<number> {

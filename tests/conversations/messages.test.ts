@@ -132,6 +132,19 @@ it('brings a text in the reader’s language, and tells when they have it and re
   expect(listed()).toMatchObject({ unread_count: 0 });
 });
 
+it('asks the database little for a message in the open chat', async () => {
+  await openChat();
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const asked: string[] = [];
+  store.afterAnswer = async (channel) => void asked.push(channel);
+  beas.emit('send_message', textMessage({ receiver_id: ana.id }, 'Ok'));
+  await until(() => expect(listed()).toMatchObject({ last_message: 'Ok', last_message_read: 1 }));
+  store.afterAnswer = async () => {};
+  focus.mockRestore();
+  expect(asked.length).toBeLessThan(10);
+  expect(asked).not.toContain('db-get-conversations');
+});
+
 describe('after a time without a connection', () => {
   it('both have what was written meanwhile, once and in order', async () => {
     await openChat();

@@ -1,8 +1,13 @@
 import i18next from 'i18next';
-import type { GroupRow, MessageRow } from '../../../bridge';
+import type { GroupRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { resolveAvatarUrl } from '../../core/net';
-import { conversationPreviewText, GroupsDB, MessagesDatabase } from '../../store';
+import {
+  conversationPreviewText,
+  GroupsDB,
+  MessagesDatabase,
+  type NewestMessage,
+} from '../../store';
 import type { ConversationSummary } from '../messagesStore';
 
 /**
@@ -10,19 +15,28 @@ import type { ConversationSummary } from '../messagesStore';
  * comes back with the next message.
  */
 export async function getGroupConversations(myId: string): Promise<ConversationSummary[]> {
-  const [groups, deleted] = await Promise.all([
+  const database = MessagesDatabase.getInstance();
+  const [known, deleted] = await Promise.all([
     GroupsDB.getInstance().getUserGroups(myId),
-    MessagesDatabase.getInstance().getDeletedConversationIds(),
+    database.getDeletedConversationIds(),
   ]);
-  return Promise.all(groups.filter(({ id }) => !deleted.has(id)).map(toSummary));
+  const groups = known.filter(({ id }) => !deleted.has(id));
+  if (groups.length === 0) return [];
+  const newest = await database.getNewestMessages(groups.map(({ id }) => id));
+  const newestOf = new Map(newest.map((message) => [message.conversation_id, message]));
+  return groups.map((group) => toSummary(group, newestOf.get(group.id)));
 }
 
-async function toSummary(group: GroupRow): Promise<ConversationSummary> {
-  const database = MessagesDatabase.getInstance();
-  const [[newest], unread] = await Promise.all([
-    database.getMessages(group.id, 1, 0),
-    database.countUnreadMessages(group.id),
-  ]);
+/** What changes in a conversation's entry when a message comes, changes or goes. */
+export async function getListNews({
+  id,
+  is_group,
+}: ConversationSummary): Promise<Partial<ConversationSummary>> {
+  const [newest] = await MessagesDatabase.getInstance().getNewestMessages([id]);
+  return newest ? newsOf(newest, is_group) : {};
+}
+
+function toSummary(group: GroupRow, newest: NewestMessage | undefined): ConversationSummary {
   logger.messaging.log('📊 [BD] Grupo', group.name, newest?.text ?? 'SIN MENSAJES');
   return {
     id: group.id,
@@ -30,19 +44,28 @@ async function toSummary(group: GroupRow): Promise<ConversationSummary> {
     username: group.name,
     avatar: resolveAvatarUrl(group.avatar_url),
     avatar_url: group.avatar_url || undefined,
-    last_message: newest ? previewOf(newest) : null,
-    last_message_time: newest?.sent_at ?? group.updated_at,
-    unread_count: unread,
-    last_message_is_local: newest?.is_local ?? 0,
-    last_message_delivered: newest?.delivered ?? 0,
-    last_message_read: newest?.read ?? 0,
+    last_message_time: group.updated_at,
     isOnline: false,
     is_group: true,
+    ...(newest && newsOf(newest, true)),
   };
 }
 
-function previewOf({ text, message_type, is_local, sender_username }: MessageRow): string {
-  const sender = is_local ? i18next.t('conversations.you') : sender_username;
-  const body = conversationPreviewText({ text, message_type });
+function newsOf(newest: NewestMessage, isGroup?: boolean): Partial<ConversationSummary> {
+  const { sent_at, unread_count, is_local, delivered, read } = newest;
+  return {
+    last_message: sent_at === null ? null : previewOf(newest, isGroup),
+    ...(sent_at !== null && { last_message_time: sent_at }),
+    unread_count,
+    last_message_is_local: is_local ?? 0,
+    last_message_delivered: delivered ?? 0,
+    last_message_read: read ?? 0,
+  };
+}
+
+function previewOf(message: NewestMessage, isGroup?: boolean): string {
+  const { message_type, is_local, sender_username } = message;
+  const sender = isGroup && (is_local ? i18next.t('conversations.you') : sender_username);
+  const body = conversationPreviewText({ text: message.text ?? '', message_type });
   return (sender ? `${sender}: ` : '') + (body || (message_type ? '📎 Archivo' : ''));
 }

@@ -1,7 +1,7 @@
 export { directConversationId } from './conversationIds';
 export { correctedText } from './correctedText';
 export { currentUserHelper } from './currentUser';
-export { getGroupConversations } from './groupConversations';
+export { getGroupConversations, getListNews } from './groupConversations';
 export {
   directPeer,
   type IncomingChatMessage,

@@ -30,8 +30,9 @@ beforeEach(() => {
   setAutoTranslate(true);
   stored = new Map();
   vi.spyOn(database, 'getMessageById').mockImplementation(async (id) => stored.get(id) ?? null);
-  vi.spyOn(database, 'insertMessage').mockImplementation(async (row) => {
+  vi.spyOn(database, 'insertUnknownMessage').mockImplementation(async (row) => {
     stored.set(row.id, row);
+    return true;
   });
   vi.spyOn(database, 'updateMessage').mockImplementation(async (id, changes) => {
     const row = stored.get(id);
@@ -70,7 +71,7 @@ it.each([
 ])('stores a text in %s', async (_name, confidence, language, translates, expected) => {
   detect(confidence, language);
   setAutoTranslate(translates);
-  expect(await messagesService.receiveMessage(message)).toBe(true);
+  expect(await messagesService.receiveMessage(message)).toEqual(stored.get('m1'));
   const { detected_language, translated_text } = stored.get('m1') ?? {};
   expect({ detected_language, translated_text }).toEqual(expected);
 });
@@ -132,6 +133,6 @@ it('leaves the message alone whose id somebody else used', async () => {
   const mine = { ...message, id: 'm1', conversation_id: 'ana_leo', sender_id: 'leo' };
   stored.set('m1', mine as never);
   const forged = { ...message, file_url: '/files/other', sent_at: 9 };
-  expect(await messagesService.receiveMessage(forged)).toBe(false);
+  expect(await messagesService.receiveMessage(forged)).toBeNull();
   expect(stored.get('m1')).toBe(mine);
 });

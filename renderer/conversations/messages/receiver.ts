@@ -28,36 +28,37 @@ const takePlace = createQueue(8);
 
 /**
  * Stores a message, in the person's own language when they wish it, and then says that it is here.
- * Answers whether there is anything to show.
+ * Answers what there is to show.
  */
-export function receiveMessage(message: IncomingChatMessage): Promise<boolean> {
+export function receiveMessage(message: IncomingChatMessage): Promise<MessageRow | null> {
   return inTurn(message.id, () => takePlace(() => receive(message)));
 }
 
-async function receive(message: IncomingChatMessage): Promise<boolean> {
+async function receive(message: IncomingChatMessage): Promise<MessageRow | null> {
   const isSameAccount = watchAccount();
   const myId = currentUserHelper.getCurrentUserId();
   const row = toMessageRow(message, myId);
   if (!row) {
     logger.messaging.warn('Mensaje directo sin otro participante, se descarta:', message.id);
-    return false;
+    return null;
   }
   const stored = await database.getMessageById(row.id);
-  if (!stored) {
+  let shown: MessageRow | null;
+  if (stored) {
+    shown = await completeStored(stored, row, message.sent_at);
+  } else {
     const language = await readLanguage(row);
     if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
-    await database.insertMessage({ ...row, ...language });
+    const known = { ...row, ...language };
+    // It may have been deleted while it was being translated.
+    shown = (await database.insertUnknownMessage(known)) ? known : null;
     if (!row.group_id) {
       const otherUserId = row.is_local ? row.receiver_id : row.sender_id;
       void refreshConversationUsername(row.conversation_id, otherUserId, row.sender_username);
     }
   }
-  // It may also have been deleted before it came, or carry the id of somebody else's message.
-  const isRepeated =
-    stored?.conversation_id === row.conversation_id && stored.sender_id === row.sender_id;
-  if (isRepeated) await completeStored(stored, row, message.sent_at);
   if (!row.is_local) acknowledge(message);
-  return !stored || (isRepeated && !stored.deleted_at);
+  return shown;
 }
 
 /** So that the service delivers it no more. */
@@ -69,19 +70,28 @@ export function acknowledge(message: IncomingChatMessage): void {
   });
 }
 
-/** It came before, with a synchronisation or from here: the service may know more of it by now. */
+/**
+ * It came before, with a synchronisation or from here: the service may know more of it by now. It may
+ * also have been deleted before it came, or carry the id of somebody else's message.
+ */
 async function completeStored(
   stored: MessageRow,
   received: MessageRow,
   sentAt: number | null,
-): Promise<void> {
+): Promise<MessageRow | null> {
+  const { conversation_id, sender_id } = received;
+  const isSame = stored.conversation_id === conversation_id && stored.sender_id === sender_id;
+  if (!isSame || stored.deleted_at) return null;
   const { file_id, file_url, thumbnail_url, metadata, expires_at } = received;
   const file = { file_id, file_url, thumbnail_url, metadata, expires_at };
   const known = { ...file, sent_at: sentAt, delivered: received.delivered || null };
-  const news = Object.entries(known).filter(
-    ([column, value]) => value !== null && value !== stored[column as keyof MessageRow],
+  const news = Object.fromEntries(
+    Object.entries(known).filter(
+      ([column, value]) => value !== null && value !== stored[column as keyof MessageRow],
+    ),
   );
-  if (news.length > 0) await database.updateMessage(stored.id, Object.fromEntries(news));
+  if (Object.keys(news).length > 0) await database.updateMessage(stored.id, news);
+  return { ...stored, ...news };
 }
 
 /** Never rejects: a message in an unknown language is better than none. */

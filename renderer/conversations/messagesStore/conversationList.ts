@@ -2,7 +2,7 @@ import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
 import { watchAccount } from '../../store';
 import { meetingChatListRows } from '../meetingChats';
-import { getGroupConversations, messagesService } from '../messages';
+import { getGroupConversations, getListNews, messagesService } from '../messages';
 import type { ConversationSummary } from './conversationSummary';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
@@ -11,6 +11,8 @@ type ListActions = Pick<
   | 'init'
   | 'olvidarLaInicializacion'
   | 'loadConversations'
+  | 'refreshConversation'
+  | 'refreshConversationOf'
   | 'searchConversations'
   | 'clearConversation'
   | 'deleteConversation'
@@ -99,6 +101,29 @@ export function createConversationList(set: SetState, get: GetState): ListAction
       return own.end;
     },
 
+    async refreshConversation(id) {
+      const listed = get().conversations.find((conversation) => conversation.id === id);
+      // What a load under way has read may be older.
+      if (load || !listed) return get().loadConversations();
+      const isSameAccount = watchAccount();
+      try {
+        const news = await getListNews(listed);
+        if (!isSameAccount()) return;
+        set(({ conversations }) => ({
+          conversations: changeConversation(conversations, id, news).sort(newestFirst),
+        }));
+      } catch (error) {
+        logger.messaging.error('Error actualizando conversación:', error);
+      }
+    },
+
+    async refreshConversationOf(messageId) {
+      const message =
+        get().messages.find(({ id }) => id === messageId) ??
+        (await messagesService.getMessage(messageId));
+      if (message?.conversation_id) await get().refreshConversation(message.conversation_id);
+    },
+
     async searchConversations(text) {
       try {
         return await messagesService.searchConversations(text);
@@ -144,9 +169,11 @@ export function createConversationList(set: SetState, get: GetState): ListAction
 /** One entry for each id, where later lists know better; newest first. */
 export function mergeConversationLists(...lists: ConversationSummary[][]): ConversationSummary[] {
   const byId = new Map(lists.flat().map((conversation) => [conversation.id, conversation]));
-  return [...byId.values()].sort(
-    (one, other) => (other.last_message_time ?? 0) - (one.last_message_time ?? 0),
-  );
+  return [...byId.values()].sort(newestFirst);
+}
+
+function newestFirst(one: ConversationSummary, other: ConversationSummary): number {
+  return (other.last_message_time ?? 0) - (one.last_message_time ?? 0);
 }
 
 export function changeConversation(

@@ -30,7 +30,7 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
           ...(stored && { link_preview: stored.link_preview }),
         };
         set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
-        void get().loadConversations();
+        void get().refreshConversationOf(id);
         return true;
       } catch (error) {
         logger.messaging.error('Error editando mensaje:', error);
@@ -51,7 +51,7 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
       try {
         await messagesService.deleteMessageForMe(id);
         remove(id);
-        await get().loadConversations();
+        await get().refreshConversationOf(id);
         return true;
       } catch (error) {
         logger.messaging.error('Error borrando mensaje:', error);
@@ -65,7 +65,7 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
         const result = await messagesService.deleteMessageForEveryone(id);
         if (result.success) {
           remove(id);
-          await get().loadConversations();
+          await get().refreshConversationOf(id);
         }
         return result;
       } catch (error) {

@@ -32,6 +32,10 @@ export interface MessagesActions {
   setupSocketListeners(): () => void;
 
   loadConversations(): Promise<void>;
+  /** Brings one entry of the list up to date, with what the database has of its messages. */
+  refreshConversation(id: string): Promise<void>;
+  /** The same for the conversation that this message belongs to. */
+  refreshConversationOf(messageId: string): Promise<void>;
   searchConversations(text: string): Promise<ConversationSummary[]>;
   /** Hides all its messages; the conversation stays in the list. */
   clearConversation(id: string): Promise<boolean>;

@@ -41,7 +41,7 @@ export function createSending(set: SetState, get: GetState): SendActions {
         ? await messagesService.sendGroupMessage(target.groupId, message)
         : await messagesService.sendMessage(target.receiverId, message);
       set((state) => addToOpenConversation(state, row));
-      void get().loadConversations();
+      void get().refreshConversation(row.conversation_id);
       return row;
     } catch (error) {
       const what = isGroup ? 'mensaje de grupo' : 'mensaje';
@@ -76,7 +76,7 @@ export function createSending(set: SetState, get: GetState): SendActions {
         const messages = withoutMessage(state.messages, bubbleId);
         return addToOpenConversation({ ...state, messages }, row);
       });
-      void get().loadConversations();
+      void get().refreshConversation(row.conversation_id);
       return row;
     } catch (error) {
       logger.messaging.error('Error enviando archivo:', error);

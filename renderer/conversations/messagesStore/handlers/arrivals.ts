@@ -1,3 +1,4 @@
+import type { MessageRow } from '../../../../bridge';
 import { logger } from '../../../core/log';
 import { asRecord } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
@@ -23,10 +24,11 @@ export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise
     if (listMeetingMessage(message)) void get().loadConversations();
     return;
   }
-  if (!(await messagesService.receiveMessage(message))) return;
+  const row = await messagesService.receiveMessage(message);
+  if (!row) return;
   notifyOfMessage(message, get().currentConversation?.id ?? null);
-  await showInOpenConversation(needs, [message]);
-  void get().loadConversations();
+  await showInOpenConversation(needs, [row]);
+  void get().refreshConversation(row.conversation_id);
   await downloadAttachment(needs, message);
 }
 
@@ -41,11 +43,16 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
   }
   logger.messaging.log('📦 [pending_messages] Procesando', pending.length, 'pendientes');
   const isSameAccount = watchAccount();
+  const rows: MessageRow[] = [];
   for (const message of pending) {
     if (!isSameAccount()) return;
     try {
-      if (isMeetingMessage(message)) listMeetingMessage(message);
-      else await messagesService.receiveMessage(message);
+      if (isMeetingMessage(message)) {
+        listMeetingMessage(message);
+      } else {
+        const row = await messagesService.receiveMessage(message);
+        if (row) rows.push(row);
+      }
       // Also what has no place here: otherwise it would come again with every connection.
       acknowledge(message);
     } catch (error) {
@@ -53,8 +60,7 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
     }
   }
   await needs.get().loadConversations();
-  const chat = pending.filter((message) => !isMeetingMessage(message));
-  await showInOpenConversation(needs, chat);
+  await showInOpenConversation(needs, rows);
 }
 
 /** The chats of meetings are not kept on this computer, only the newest message of each. */

@@ -14,7 +14,7 @@ export async function messageEdited(
   logger.messaging.log('Mensaje editado:', id);
   const changes = await messagesService.handleMessageEdited(id, edit);
   set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
-  void get().loadConversations();
+  void get().refreshConversationOf(id);
 }
 
 export async function messageDeleted(
@@ -25,7 +25,7 @@ export async function messageDeleted(
   logger.messaging.log('Mensaje borrado:', id);
   await messagesService.handleMessageDeleted(id);
   set(({ messages }) => ({ messages: withoutMessage(messages, id) }));
-  void get().loadConversations();
+  void get().refreshConversationOf(id);
 }
 
 /** Somebody has another name, picture or language now. */

@@ -41,9 +41,12 @@ beforeEach(async () => {
     const row = stored.get(id);
     if (row) stored.set(id, { ...row, ...changes });
   });
-  vi.spyOn(messagesService, 'receiveMessage').mockImplementation(async ({ id, sender_id }) => {
-    stored.set(id, row(id, { sender_id: sender_id ?? '', is_local: 0 }));
-    return true;
+  vi.spyOn(messagesService, 'receiveMessage').mockImplementation(async (message) => {
+    const { id, sender_id, group_id } = message;
+    const place = group_id ? { group_id, conversation_id: group_id } : {};
+    const received = row(id, { sender_id: sender_id ?? '', is_local: 0, ...place });
+    stored.set(id, received);
+    return received;
   });
   vi.spyOn(messagesService, 'getMessage').mockImplementation(async (id) => stored.get(id) ?? null);
   vi.spyOn(messagesService, 'getMessages').mockImplementation(async () => [...stored.values()]);
@@ -122,7 +125,7 @@ describe('a new message', () => {
 
   it('raises none for what this person wrote elsewhere, or what has no place here', async () => {
     await hear('new_message', { ...fromBea, sender_id: 'ana', receiver_id: 'bea' });
-    vi.mocked(messagesService.receiveMessage).mockResolvedValueOnce(false);
+    vi.mocked(messagesService.receiveMessage).mockResolvedValueOnce(null);
     await hear('new_message', fromBea);
     expect(messageNotification.showMessageNotification).not.toHaveBeenCalled();
   });
@@ -169,7 +172,7 @@ describe('waiting messages', () => {
   it('stop when another account signs in', async () => {
     vi.mocked(messagesService.receiveMessage).mockImplementationOnce(async () => {
       signInAs('ben');
-      return true;
+      return row('m1');
     });
     await hear('pending_messages', { messages: [fromBea, { ...fromBea, id: 'm2' }] });
     expect(messagesService.receiveMessage).toHaveBeenCalledOnce();

@@ -24,7 +24,10 @@ export async function lastReadSync(needs: HandlerNeeds, payload: unknown): Promi
       logger.messaging.error('❌ [MessagesStore] Error procesando last_read_sync para', key, error);
     }
   }
-  if (entries.length > 0) void needs.get().loadConversations();
+  const { loadConversations, refreshConversation } = needs.get();
+  const [only] = entries;
+  if (entries.length > 1) void loadConversations();
+  else if (only) void refreshConversation(conversationIdOf(only[0]));
 }
 
 async function applyReads(
@@ -33,7 +36,7 @@ async function applyReads(
   reads: unknown,
   readerId: unknown,
 ): Promise<void> {
-  const id = key.replace(/^(group|direct)_/, '');
+  const id = conversationIdOf(key);
   const isGroup = key.startsWith('group_') && typeof reads === 'object' && reads !== null;
   if (!isGroup && typeof reads !== 'number') return;
   if (!isGroup && readerId === currentAccountId()) {
@@ -51,6 +54,10 @@ async function applyReads(
     : directMarks(own, reads as number);
   for (const [messageId, marks] of changes) await database.updateMessage(messageId, marks);
   needs.set((state) => ({ messages: changeMessages(state.messages, changes) }));
+}
+
+function conversationIdOf(key: string): string {
+  return key.replace(/^(group|direct)_/, '');
 }
 
 type Changes = Map<string, Partial<MessageRow>>;

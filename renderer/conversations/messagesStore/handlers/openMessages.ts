@@ -1,7 +1,5 @@
 import type { MessageRow } from '../../../../bridge';
 import { isWindowActive } from '../../../core/helpers';
-import { currentAccountId } from '../../../core/session';
-import { directPeer, type IncomingChatMessage, messagesService } from '../../messages';
 import type { ConversationSummary } from '../conversationSummary';
 import { addMessagesToState } from '../messageList';
 import type { HandlerNeeds } from './needs';
@@ -12,7 +10,7 @@ const MOST_AT_ONCE = 50;
 /** Adds what has just been stored to the conversation on the screen, where the person reads it. */
 export async function showInOpenConversation(
   { get, set }: HandlerNeeds,
-  messages: IncomingChatMessage[],
+  messages: MessageRow[],
 ): Promise<void> {
   const { currentConversation: open } = get();
   if (!open) return;
@@ -23,23 +21,17 @@ export async function showInOpenConversation(
   if (own.length > MOST_AT_ONCE) {
     await get().loadMessages(open.id, false);
   } else {
-    const rows: MessageRow[] = [];
-    for (const { id } of own) {
-      const row = await messagesService.getMessage(id);
-      if (row) rows.push(row);
-    }
-    set((state) => (isStillOpen() ? addMessagesToState(state, rows) : state));
+    set((state) => (isStillOpen() ? addMessagesToState(state, own) : state));
   }
 
-  const isFromOthers = own.some(({ sender_id }) => sender_id !== currentAccountId());
+  const isFromOthers = own.some(({ is_local }) => !is_local);
   if (isFromOthers && isWindowActive() && isStillOpen()) {
     await get().markConversationAsRead(open.id);
   }
 }
 
-function belongsTo(open: ConversationSummary, message: IncomingChatMessage): boolean {
-  if (message.group_id) return open.id === message.group_id;
-  const peer = directPeer(message, currentAccountId());
-  if (!peer) return false;
-  return open.id === peer.conversationId || open.user_id === peer.otherUserId;
+function belongsTo(open: ConversationSummary, message: MessageRow): boolean {
+  const { conversation_id, group_id, is_local, receiver_id, sender_id } = message;
+  if (open.id === conversation_id) return true;
+  return !group_id && open.user_id === (is_local ? receiver_id : sender_id);
 }

@@ -57,7 +57,7 @@ async function raise(
   const hasMarks = shown?.delivered === 1 && (shown.read === 1 || !marks.read);
   if (hasMarks) return;
   await keepAndShow(needs, id, marks);
-  void needs.get().loadConversations();
+  void needs.get().refreshConversationOf(id);
 }
 
 /** The screen tells what the service said, also when that could not be stored. */
