@@ -204,6 +204,21 @@ describe('the schema', () => {
     ]);
   });
 
+  it('brings back what was dated in the future', () => {
+    oldDatabase(20, (connection) => {
+      connection.exec(`
+        INSERT INTO messages (id, conversation_id, sender_id, receiver_id, text, sent_at)
+          VALUES ('m1', 'ana_bea', 'bea', 'ana', '', 8.7e15), ('m2', 'ana_bea', 'bea', 'ana', '', 250);
+        INSERT INTO deleted_conversations VALUES ('ahead', 9000, 8.7e15), ('behind', 9000, 8000);
+      `);
+    });
+    manager.abrirPara('ana');
+    expect(manager.getMessage('m1')?.sent_at).toBeLessThanOrEqual(Date.now());
+    expect(manager.getMessage('m2')?.sent_at).toBe(250);
+    const marks = manager.all('SELECT hasta_sent_at AS mark FROM deleted_conversations', []);
+    expect(marks).toEqual([{ mark: 9000 }, { mark: 8000 }]);
+  });
+
   it('takes columns that are there already only where a migration allows it', () => {
     oldDatabase(12, (connection) => {
       connection.exec('ALTER TABLE messages ADD COLUMN send_status TEXT');

@@ -11,7 +11,10 @@ export function cachedDateTimeFormat(
   return format;
 }
 
-/** Hours and minutes, as the language writes them. */
+/** Hours and minutes, as the language writes them; nothing for a time that is none. */
 export function formatTimeHM(time: number | Date, locale: string): string {
-  return cachedDateTimeFormat(locale, { hour: '2-digit', minute: '2-digit' }).format(time);
+  const date = new Date(time);
+  // The engine's formats throw for it, and would take the whole screen along.
+  if (Number.isNaN(date.getTime())) return '';
+  return cachedDateTimeFormat(locale, { hour: '2-digit', minute: '2-digit' }).format(date);
 }

@@ -18,7 +18,7 @@ import { deletionWatermark } from './17-deletion-watermark';
 import { meetingRecordings } from './18-meeting-recordings';
 import { meetingRecordingNote } from './19-meeting-recording-note';
 import { unconfirmed } from './20-unconfirmed';
-import { deletionTime } from './21-deletion-time';
+import { timesFromTheFuture } from './21-times-from-the-future';
 import { messageLookups } from './22-message-lookups';
 import type { Migration } from './migration';
 
@@ -44,6 +44,6 @@ export const migrations: readonly Migration[] = [
   meetingRecordings,
   meetingRecordingNote,
   unconfirmed,
-  deletionTime,
+  timesFromTheFuture,
   messageLookups,
 ];

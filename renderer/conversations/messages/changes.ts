@@ -11,6 +11,7 @@ import { currentUserHelper } from './currentUser';
 import { readEditedLinkPreview } from './linkPreview';
 import { linkPreviewService } from './linkPreviewService';
 import { inTurn } from './messageTurns';
+import { readSentTime } from './readTime';
 import { readLanguage } from './receiver';
 import { tellForSure } from './unconfirmed';
 
@@ -67,7 +68,7 @@ export function handleMessageEdited(
 ): Promise<Partial<MessageRow>> {
   return inTurn(id, async () => {
     const { new_text: text, edited_at } = edit;
-    const editedAt = typeof edited_at === 'number' ? edited_at : Date.now();
+    const editedAt = readSentTime(edited_at) ?? Date.now();
     const changes = {
       ...(typeof text === 'string' && (await readCorrection(id, text, editedAt))),
       edited_at: editedAt,

@@ -75,6 +75,19 @@ it('leaves out what is not of its kind, and stores the rest', () => {
   });
 });
 
+it.each([
+  ['beyond all dates', 8.7e15],
+  ['before all dates', -8.7e15],
+  ['in another year', Date.now() + 400 * 24 * 3_600_000],
+  ['no number', Number.NaN],
+])('dates a message by its arrival when its sender’s time is %s', (_name, sent_at) => {
+  const before = Date.now();
+  const row = rowOf({ ...direct, sent_at, expires_at: 8.7e15 });
+  expect(row?.sent_at).toBeGreaterThanOrEqual(before);
+  expect(row?.sent_at).toBeLessThanOrEqual(Date.now());
+  expect(row?.expires_at).toBeNull();
+});
+
 describe('the other person of a direct message', () => {
   it.each([
     [{ sender_id: 'a9', receiver_id: 'b1' }, 'b1', 'a9'],

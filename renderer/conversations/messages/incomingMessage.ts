@@ -2,6 +2,7 @@ import type { MessageRow, MessageType } from '../../../bridge';
 import { asRecord, safeJsonParse } from '../../core/net';
 import { directConversationId, isGroupConversationId } from './conversationIds';
 import { type SentLinkPreview, sanitizeLinkPreview } from './linkPreview';
+import { readSentTime, readTime } from './readTime';
 
 /** A message as the service delivers it. Who wrote it may have put anything into it. */
 export interface IncomingChatMessage {
@@ -43,13 +44,13 @@ export function readIncomingMessage(payload: unknown): IncomingChatMessage | nul
     meeting_id: text('meeting_id'),
     type: readType(text('type') ?? text('message_type')),
     text: text('text') ?? '',
-    sent_at: readNumber(fields.sent_at),
+    sent_at: readSentTime(fields.sent_at),
     replied_to_message_id: text('replied_to_message_id'),
     file_id: text('file_id'),
     file_url: text('file_url'),
     thumbnail_url: text('thumbnail_url'),
     metadata: readMetadata(fields.metadata),
-    expires_at: readNumber(fields.expires_at),
+    expires_at: readTime(fields.expires_at),
     link_preview: sanitizeLinkPreview(fields.link_preview),
   };
 }
@@ -147,9 +148,4 @@ function readType(type: string | null): MessageType {
 function readMetadata(value: unknown): Record<string, unknown> | null {
   const metadata = asRecord(typeof value === 'string' ? safeJsonParse(value) : value);
   return Object.keys(metadata).length > 0 ? metadata : null;
-}
-
-function readNumber(value: unknown): number | null {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? number : null;
 }

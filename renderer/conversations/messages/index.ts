@@ -14,4 +14,5 @@ export { logFailure } from './logFailure';
 export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
 export { inTurn } from './messageTurns';
+export { readSentTime } from './readTime';
 export { acknowledge } from './receiver';

@@ -1,5 +1,6 @@
 import { logger } from '../../core/log';
 import { MessagesDatabase, type StoredConversation } from '../../store';
+import { readSentTime } from '../messages';
 import type { SyncConversation } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
@@ -27,7 +28,7 @@ export async function storeSyncConversations(
       avatar_url: item.avatar_url,
       preferred_language: item.preferred_language,
       last_message: item.last_message_preview ?? null,
-      last_message_time: item.last_message_time ?? item.updated_at ?? null,
+      last_message_time: readSentTime(item.last_message_time) ?? readSentTime(item.updated_at),
       unread_count: item.unread_count ?? 0,
       is_group: false,
     });

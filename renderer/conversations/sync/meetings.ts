@@ -7,6 +7,7 @@ import {
   removeMeetingConversations,
   replaceMeetingConversations,
 } from '../meetingChats';
+import { readSentTime } from '../messages';
 import { changesOf, type SyncChanges, type SyncMeeting, type SyncMessage } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
@@ -69,7 +70,7 @@ export function meetingConversationFromSync(item: SyncMeeting): MeetingConversat
     endsAt: asNumber(item.ends_at) ?? 0,
     lastMessageId: asText(item.last_message_id),
     lastMessagePreview: asText(item.last_message_preview),
-    lastMessageTime: asNumber(item.last_message_time),
+    lastMessageTime: readSentTime(item.last_message_time),
     lastMessageSenderId: asText(item.last_message_sender_id),
     unreadCount: asNumber(item.unread_count) ?? 0,
     updatedAt: asNumber(item.updated_at) ?? createdAt,
@@ -83,7 +84,7 @@ export function lastMeetingMessages(messages: SyncMessage[]): MeetingMessage[] {
   for (const message of messages) {
     if (!message.id || !message.conversation_id?.startsWith(CONVERSATION_START)) continue;
     const meetingId = message.conversation_id.slice(CONVERSATION_START.length);
-    const sentAt = asNumber(message.sent_at) ?? 0;
+    const sentAt = readSentTime(message.sent_at) ?? 0;
     if (sentAt < (newest.get(meetingId)?.sentAt ?? 0)) continue;
     const hasFile = Boolean(message.file_id || message.file_url);
     newest.set(meetingId, {

@@ -72,7 +72,7 @@ function listMeetingMessage(message: IncomingChatMessage): boolean {
     id: message.id,
     preview: message.text || (hasFile ? '📎 Archivo' : ''),
     senderId: message.sender_id ?? '',
-    sentAt: message.sent_at ?? 0,
+    sentAt: message.sent_at ?? Date.now(),
     isMine: message.sender_id === myId,
   });
 }

@@ -1,0 +1,18 @@
+/** Beyond it there are no dates. */
+const LAST_TIME = 8_640_000_000_000_000;
+const DAY_MS = 24 * 3_600_000;
+
+/** A time that came from outside, as a number or in digits; null for what is none. */
+export function readTime(value: unknown): number | null {
+  const time = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof time === 'number' && time >= 0 && time <= LAST_TIME ? Math.floor(time) : null;
+}
+
+/**
+ * When something was sent, by the sender's clock. That may differ from this one; a time that is over a
+ * day ahead says nothing, and would keep its message below all later ones.
+ */
+export function readSentTime(value: unknown): number | null {
+  const time = readTime(value);
+  return time !== null && time <= Date.now() + DAY_MS ? time : null;
+}
