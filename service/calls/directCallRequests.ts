@@ -1,4 +1,4 @@
-import type { Calls, Users } from '../data';
+import { type Calls, shownName, type Users } from '../data';
 import { ok, type Router, refuse, type SignedInCall, textOf } from '../http';
 import { deviceOf } from './device';
 import { type DirectCall, type DirectCalls, toRinging } from './directCalls';
@@ -41,7 +41,7 @@ export function addDirectCallRequests(router: Router, { users, calls, directCall
       callee_language: languages.callee,
       translation_enabled: call.isTranslated,
       language_notice: languages.notice,
-      callee_name: callee.display_name ?? callee.username,
+      callee_name: shownName(callee),
     });
   });
 

@@ -53,7 +53,7 @@ it('rings, is answered on one of several devices, and ends for both', async () =
   const record = {
     call_session_id: id,
     caller_id: ana.id,
-    caller_username: 'ana',
+    caller_username: 'Ana García',
     caller_language: 'es',
     callee_language: 'en',
     room_name: room,
@@ -104,7 +104,7 @@ it('rings, is answered on one of several devices, and ends for both', async () =
   const ends = [anas, bens, laptops].map((window) => next(window, 'call_ended'));
   // Only the service itself may say that somebody's time is used up.
   await hangUp(ben, id, 'timeout');
-  const ended = { call_session_id: id, reason: 'ended', ended_by_username: 'ben' };
+  const ended = { call_session_id: id, reason: 'ended', ended_by_username: 'Ben Lee' };
   expect(await Promise.all(ends)).toEqual([ended, ended, ended]);
   expect(fake.isOpen(room)).toBe(false);
   expect(await statusOf(id)).toBe('ended');

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Data, User } from '../data';
+import { type Data, shownName, type User } from '../data';
 import type { Words } from '../rooms';
 import type { Events } from '../sockets';
 import type { CallRooms } from './callRooms';
@@ -61,7 +61,7 @@ export function createDirectCalls(needs: Needs) {
       events.calls([userId], event, {
         call_session_id: call.id,
         reason: isSignedOut && userId === by?.id ? 'session_closed' : reason,
-        ended_by_username: by?.username ?? '',
+        ended_by_username: shownName(by),
       });
     }
   }
@@ -133,7 +133,7 @@ export function createDirectCalls(needs: Needs) {
     return {
       call_session_id: call.id,
       callee_id: callee.user.id,
-      callee_username: callee.user.username ?? '',
+      callee_username: shownName(callee.user),
       callee_language: callee.language,
       room_name: call.room,
       translation_enabled: call.isTranslated,
@@ -145,7 +145,7 @@ export function createDirectCalls(needs: Needs) {
     return rooms.pass({
       room: call.room,
       identity: user.id,
-      name: user.display_name ?? user.username ?? '',
+      name: shownName(user),
       spokenLanguage: language,
       listenLanguage: language,
     });
@@ -224,8 +224,8 @@ export function createDirectCalls(needs: Needs) {
       if (!live.has(call.id) || call.phase !== 'ringing') return;
       const { user, language } = call.callee;
       answer(call, {});
-      const name = user.display_name ?? '';
-      rooms.joinSpeaker(call.room, { identity: user.id, name, language });
+      const speaker = { identity: user.id, name: shownName(user), language };
+      rooms.joinSpeaker(call.room, speaker);
     },
 
     /** Only a call that still rings can be declined: another device may have answered it. */
@@ -288,7 +288,8 @@ export function toRinging(call: DirectCall) {
   return {
     call_session_id: call.id,
     caller_id: caller.user.id,
-    caller_username: caller.user.username ?? '',
+    // Tavio shows this name, and knows people by their ids.
+    caller_username: shownName(caller.user),
     caller_language: caller.language,
     callee_language: callee.language,
     room_name: call.room,

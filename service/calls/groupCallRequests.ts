@@ -1,3 +1,4 @@
+import { shownName } from '../data';
 import { ok, type Router, refuse, refuseInWords, textOf } from '../http';
 import type { CallRooms } from './callRooms';
 import type { GroupCall, GroupCalls } from './groupCalls';
@@ -22,7 +23,7 @@ export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Need
       caller_token: rooms.pass({
         room: call.room,
         identity: user.id,
-        name: user.display_name ?? user.username ?? '',
+        name: shownName(user),
         spokenLanguage: language,
         listenLanguage: isTranslated === true ? language : '',
       }),
@@ -56,7 +57,7 @@ export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Need
 function toParticipants({ people }: GroupCall) {
   return [...people.values()].map(({ user }) => ({
     odoo_id: user.id,
-    odoo_username: user.display_name ?? user.username ?? '',
+    odoo_username: shownName(user),
     preferredLanguage: user.preferred_language,
   }));
 }

@@ -43,7 +43,7 @@ it('invites the group, lets its members come and go, and ends with who started i
     group_id: groupId,
     call_session_id: id,
     started_by_user_id: ana.id,
-    started_by_username: 'ana',
+    started_by_username: 'Ana García',
   });
 
   const joined = next(anas, 'group_call_participant_joined');

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Data, User } from '../data';
+import { type Data, shownName, type User } from '../data';
 import type { Events } from '../sockets';
 import type { CallRooms } from './callRooms';
 import type { Device } from './device';
@@ -137,13 +137,13 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
         enter(call, speaker, null);
         rooms.joinSpeaker(call.room, {
           identity: speaker.id,
-          name: speaker.display_name ?? '',
+          name: shownName(speaker),
           language: speaker.preferred_language ?? 'en',
         });
       }
       const isNew = !call.people.has(user.id);
       enter(call, user, sessionId);
-      const username = user.username ?? '';
+      const username = shownName(user);
       if (!running && !hosts) {
         const starter = { started_by_user_id: user.id, started_by_username: username };
         tell(call, 'group_call_started', starter);

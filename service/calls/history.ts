@@ -1,4 +1,4 @@
-import type { CallRow, Calls, User, Users } from '../data';
+import { type CallRow, type Calls, shownName, type User, type Users } from '../data';
 import { ok, type Router, refuse } from '../http';
 import type { Pictures } from '../people';
 
@@ -63,7 +63,7 @@ export function addCallHistoryRequests(router: Router, { users, calls, pictures 
     const user = users.byId(id);
     return {
       id,
-      name: user?.display_name ?? user?.username ?? '',
+      name: shownName(user),
       avatar_url: pictures.addressOf(user?.picture_id ?? null),
     };
   }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { languageName } from '../configuration';
-import type { Data, User } from '../data';
+import { type Data, shownName, type User } from '../data';
 import type { CallRooms } from './callRooms';
 import type { Device } from './device';
 import { type CallTimes, createTimers, RETURN_TIME_MS } from './timers';
@@ -88,7 +88,7 @@ export function createOwnCalls({ data: { calls }, rooms, absenceLimitMs }: Needs
       const pass = rooms.pass({
         room: call.room,
         identity: call.userId,
-        name: device.user.display_name ?? device.user.username ?? '',
+        name: shownName(device.user),
         spokenLanguage: language,
         listenLanguage: language,
       });

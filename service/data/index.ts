@@ -24,7 +24,7 @@ export {
 export type { PictureStore } from './pictures';
 export type { Referral, Referrals } from './referrals';
 export type { Session, Sessions } from './sessions';
-export type { User, Users } from './users';
+export { shownName, type User, type Users } from './users';
 export type { VoiceFingerprint, VoiceFingerprints } from './voiceFingerprints';
 
 export type Data = ReturnType<typeof openData>;

@@ -41,6 +41,11 @@ export interface User {
   updated_at: number;
 }
 
+/** What others read where the person is shown. */
+export function shownName(user: Pick<User, 'display_name' | 'username'> | undefined): string {
+  return user?.display_name ?? user?.username ?? '';
+}
+
 type UserChanges = Partial<Omit<User, 'id' | 'last_seen_at' | 'created_at' | 'updated_at'>>;
 
 export type Users = ReturnType<typeof createUsers>;

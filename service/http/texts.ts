@@ -163,7 +163,7 @@ export function textIn(wanted: string[], name: TextName): string {
   return TEXTS[name].trim().split('\n')[CODES.indexOf(known)] ?? '';
 }
 
-/** The languages of an Accept-Language header, as browsers order them: the dearest first. */
+/** The languages of an Accept-Language header, as browsers order them: the most wanted first. */
 export function readAcceptedLanguages(header = ''): string[] {
   return header.split(',').map((range) => range.trim().split(/[-;]/)[0]?.toLowerCase() ?? '');
 }
