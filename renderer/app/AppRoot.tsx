@@ -1,17 +1,21 @@
-import { type ComponentType, Suspense, startTransition, useEffect, useState } from 'react';
+import { type ComponentType, lazy, Suspense, startTransition, useEffect, useState } from 'react';
 import { logger } from '../core/log';
 import { hydrateSession } from '../core/session';
 import { MainApp } from './MainApp';
 import { SplashScreen } from './SplashScreen';
-import { CallWindowApp } from './screens';
 import { decideWindowKind, type WindowKind } from './windowKind';
 import { LocalTranslationWindowRoot } from './windows/LocalTranslationWindowRoot';
 import { MeetingWindow } from './windows/MeetingWindow';
 import { ParticipantWindowLoader } from './windows/ParticipantWindowLoader';
 
+/** Windows of their own begin without what only the main window needs. */
+const CallWindow = lazy(async () => ({
+  default: (await import('./windows/CallWindow')).CallWindow,
+}));
+
 const ROOTS: Record<WindowKind, ComponentType> = {
   main: MainApp,
-  call: CallWindowApp,
+  call: CallWindow,
   meeting: MeetingWindow,
   participant1: ParticipantWindowLoader,
   participant2: ParticipantWindowLoader,

@@ -1,3 +1,5 @@
+import { callContact } from '../calls';
+import { ContactsScreen as ListOfContacts } from '../people';
 import { PlainPage } from './PlainPage';
 
 // Chats
@@ -7,7 +9,6 @@ export { ChatScreen } from '../chat';
 export {
   AccountScreen,
   BlockedUsersScreen,
-  ContactsScreen,
   GroupCreation,
   GroupDetails,
   LanguageSelectScreen,
@@ -16,6 +17,8 @@ export {
   ReferralsScreen,
   SessionsScreen,
 } from '../people';
+
+export const ContactsScreen = () => <ListOfContacts onCall={callContact} />;
 
 // Meetings
 export const MeetingsScreen = () => <PlainPage title="tabs.meetings" />;
@@ -30,7 +33,7 @@ export const MeetingWindowRoot = () => <PlainPage title="tabs.meetings" />;
 
 // Calls
 export const CallHistoryScreen = () => <PlainPage title="tabs.calls" />;
-export const CallScreen = () => <PlainPage title="tabs.calls" />;
+export { CallScreen } from '../calls';
 export const VideoCallScreen = () => <PlainPage title="tabs.calls" />;
 export const IncomingVideoCall = () => <PlainPage title="tabs.calls" />;
 export const StartingVideoCall = () => <PlainPage title="tabs.calls" />;
@@ -38,7 +41,6 @@ export const IncomingGroupCall = () => <PlainPage title="tabs.calls" />;
 export const StartingGroupCall = () => <PlainPage title="tabs.calls" />;
 export const WaitingForGroupCall = () => <PlainPage title="tabs.calls" />;
 export const GroupCallScreen = () => <PlainPage title="tabs.calls" />;
-export const CallWindowApp = () => <PlainPage title="tabs.calls" />;
 export const LocalTranslationScreen = () => <PlainPage title="tabs.localTranslation" />;
 
 // Phone numbers

@@ -1,7 +1,7 @@
 import { Video } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { CallSetupModal, GroupCallSetupModal } from '../../calls';
+import { CallSetupModal, sayThatCallsAreMissing } from '../../calls';
 import { useOfferedLanguages } from '../../core/configuration';
 import { getLanguageByCodeFromList } from '../../core/constants';
 import { showErrorNotice } from '../../core/notices';
@@ -40,15 +40,11 @@ export function ConversationBar({ conversation }: { conversation: ShownConversat
         {...conversation}
         onBack={calls.handleBack}
         onCallPress={calls.handleCallPress}
-        onVideoCallPress={calls.handleVideoCallPress}
+        onVideoCallPress={sayThatCallsAreMissing}
         onAvatarPress={() => setIsPictureShown(true)}
       />
       {isGroup && (
-        <IconButton
-          label={t('groups.call.groupCall')}
-          size="icon"
-          onClick={calls.handleGroupCallPress}
-        >
+        <IconButton label={t('groups.call.groupCall')} size="icon" onClick={sayThatCallsAreMissing}>
           <Video size={20} />
         </IconButton>
       )}
@@ -70,16 +66,8 @@ export function ConversationBar({ conversation }: { conversation: ShownConversat
         onCallerLanguageChange={callSetup.setCallerLanguage}
         onCalleeLanguageChange={callSetup.setCalleeLanguage}
         onCallerVoiceGenderChange={callSetup.setCallerVoiceGender}
-        onConfirm={
-          languageModal.isVideoCall ? calls.handleConfirmVideoCall : calls.handleConfirmCall
-        }
+        onConfirm={languageModal.isVideoCall ? sayThatCallsAreMissing : calls.handleConfirmCall}
         onCancel={calls.handleCancelLanguageModal}
-      />
-      <GroupCallSetupModal
-        visible={callSetup.groupCallModalVisible}
-        groupName={username}
-        onConfirm={calls.handleConfirmGroupCall}
-        onCancel={calls.handleCancelGroupCallModal}
       />
     </div>
   );

@@ -2,9 +2,14 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { CallWindowRecord } from '../../../bridge';
-import { callStore, groupCallStore, languageNoticeKey, languagesDiffer } from '../../calls';
+import {
+  callStore,
+  groupCallStore,
+  languageNoticeKey,
+  languagesDiffer,
+  openCallWindow,
+} from '../../calls';
 import { getLanguageByCode, getLanguageByCodeFromList, type Language } from '../../core/constants';
-import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { showNotice } from '../../core/notices';
 import { type Contact, contactUserId } from '../../people';
@@ -47,16 +52,14 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     const translationEnabled = languagesDiffer(sourceLanguage, targetLanguage);
     return { sourceLanguage, targetLanguage, translationEnabled };
   };
-  const openWindow = async (record: CallWindowRecord) => {
-    const answer = await desktopApi.callWindow.open({
+  const openWindow = (record: CallWindowRecord) =>
+    openCallWindow({
       ...record,
       remoteAvatarUrl: contact?.avatarUrl,
       callDirection: 'outgoing',
       inputDeviceId: selectedInputDeviceId ?? undefined,
       outputDeviceId: selectedOutputDeviceId ?? undefined,
     });
-    if (!answer.success) throw new Error(answer.error);
-  };
   const fail = (error: unknown) => {
     logger.call.error('Error iniciando llamada:', error);
     needs.onCallError(t('call.startFailed'));

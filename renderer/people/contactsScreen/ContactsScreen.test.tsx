@@ -42,7 +42,7 @@ afterEach(async () => {
 });
 
 const open = async () => {
-  screen = await openScreen(<ContactsScreen />);
+  screen = await openScreen(<ContactsScreen onCall={() => {}} />);
 };
 
 it('looks once for what was typed, and makes a friend of whom it finds', async () => {

@@ -4,13 +4,15 @@ import { useTranslation } from 'react-i18next';
 import { Input } from '../../core/ui';
 import { ContactsStore } from '../contactsStore';
 import { FrequentContacts } from './FrequentContacts';
-import { ListedContacts } from './ListedContacts';
+import { ListedContacts, type ListedContactsProps } from './ListedContacts';
 import { useChatOpening } from './useChatOpening';
 import { usePeople } from './usePeople';
 import './ContactsScreen.css';
 
+export type ContactsScreenProps = Pick<ListedContactsProps, 'onCall'>;
+
 /** The people whom the user deals with, and the way to find others. */
-export function ContactsScreen() {
+export function ContactsScreen({ onCall }: ContactsScreenProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const field = useRef<HTMLInputElement>(null);
@@ -37,7 +39,13 @@ export function ContactsScreen() {
       {!isWaiting && search === '' && frequentContacts.length > 0 && (
         <FrequentContacts contacts={frequentContacts} onOpen={openChat} />
       )}
-      <ListedContacts search={search} isWaiting={isWaiting} onRetry={retry} onOpen={openChat} />
+      <ListedContacts
+        search={search}
+        isWaiting={isWaiting}
+        onRetry={retry}
+        onOpen={openChat}
+        onCall={onCall}
+      />
     </div>
   );
 }

@@ -5,19 +5,20 @@ import { EmptyState, FailedState, Spinner } from '../../core/ui';
 import type { Contact } from '../contact';
 import { ContactsStore } from '../contactsStore';
 import { ContactList } from './ContactList';
-import { showThatCallsAreMissing } from './showThatCallsAreMissing';
 import { useAdding } from './useAdding';
 import { useBlocking } from './useBlocking';
 
-interface ListedContactsProps {
+export interface ListedContactsProps {
   search: string;
   isWaiting: boolean;
   onRetry: () => void;
   onOpen: (contact: Contact) => void;
+  onCall: (contact: Contact, kind: 'audio' | 'video') => void;
 }
 
 /** The contacts, or whoever was found; else why there is nobody. */
-export function ListedContacts({ search, isWaiting, onRetry, onOpen }: ListedContactsProps) {
+export function ListedContacts(props: ListedContactsProps) {
+  const { search, isWaiting, onRetry, onOpen, onCall } = props;
   const { t } = useTranslation();
   const id = useId();
   const isSearching = search.trim() !== '';
@@ -45,7 +46,7 @@ export function ListedContacts({ search, isWaiting, onRetry, onOpen }: ListedCon
           people={people}
           isSearching={isSearching}
           onOpen={onOpen}
-          onCall={showThatCallsAreMissing}
+          onCall={onCall}
           onAdd={add}
           onToggleBlock={toggleBlock}
         />

@@ -60,17 +60,7 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
       const isSameCall = watchCall(get);
       /** The caller may have given up meanwhile. */
       const isWanted = () => isSameCall() && get().callState === 'connecting';
-      const connect = (entry: Partial<Entry>) => {
-        set({ ...entry, callState: 'connected', callConnectedTime: Date.now() });
-        return true;
-      };
-
-      const { liveKitToken, liveKitRoomUrl, phoneLine } = get();
-      if (liveKitToken && liveKitRoomUrl && !phoneLine) {
-        // A failure is logged there; the room is open all the same.
-        void callService.acceptCall({ callSessionId, callerId });
-        return connect({});
-      }
+      const { phoneLine } = get();
       try {
         const entry =
           callType === 'video'
@@ -78,14 +68,26 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
             : await acceptAudio(callSessionId, callerId);
         if (!isWanted()) {
           logger.call.warn('[callStore] La respuesta es de una llamada que ya no está');
+          // Or its caller would wait for somebody who has another call.
+          void callService.endCall({ callSessionId, otherUserId: callerId });
           return false;
         }
-        if (entry !== 'taken') return connect(entry);
-        if (phoneLine) {
+        if (entry === 'taken') {
+          if (!phoneLine) throw new Error('call_taken');
           get().resetCall();
           return false;
         }
-        throw new Error('call_taken');
+        const { liveKitToken, liveKitRoomUrl, roomName } = get();
+        set({
+          callState: 'connected',
+          callConnectedTime: Date.now(),
+          translationEnabled: entry.translationEnabled,
+          // They may have come with the ringing.
+          liveKitToken: entry.liveKitToken || liveKitToken,
+          liveKitRoomUrl: entry.liveKitRoomUrl || liveKitRoomUrl,
+          roomName: entry.roomName || roomName,
+        });
+        return true;
       } catch (error) {
         logger.call.error('[callStore] No se pudo responder:', error);
         if (!isWanted()) return false;

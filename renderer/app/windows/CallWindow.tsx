@@ -1,0 +1,58 @@
+import { useEffect } from 'react';
+import { MemoryRouter, Navigate, Route, Routes } from 'react-router';
+import { CallScreen, CallWindowDragBar, CallWindowLoader, callStore } from '../../calls';
+import { logger } from '../../core/log';
+import { callSocketService, messagingSocketService } from '../../core/sockets';
+import { preloadRoomClient } from '../../rooms';
+import { NoticeToast } from '../NoticeToast';
+import { PlainPage } from '../PlainPage';
+import { reportRenderError } from './reportRenderError';
+import { WindowProviders } from './WindowProviders';
+
+const OtherCall = () => <PlainPage title="tabs.calls" />;
+
+const CALL_SCREENS = [
+  ['/call', CallScreen],
+  ['/video-call', OtherCall],
+  ['/starting-video-call', OtherCall],
+  ['/group-call', OtherCall],
+] as const;
+
+/** The root of the window in which a call runs. Loaded anew, it begins with its first page. */
+export function CallWindow() {
+  useEffect(startCallWindow, []);
+  return (
+    <WindowProviders onError={reportRenderError}>
+      <NoticeToast />
+      <MemoryRouter>
+        <Routes>
+          <Route path="/" element={<CallWindowLoader />} />
+          {CALL_SCREENS.map(([path, Screen]) => (
+            <Route
+              key={path}
+              path={path}
+              element={
+                <>
+                  <CallWindowDragBar />
+                  <Screen />
+                </>
+              }
+            />
+          ))}
+          <Route path="*" element={<Navigate to="/" replace />} />
+        </Routes>
+      </MemoryRouter>
+    </WindowProviders>
+  );
+}
+
+/** Nothing waits for the connections: each says by itself once it stands. */
+function startCallWindow(): () => void {
+  const removeListeners = callStore.getState().setupSocketListeners({ rings: false });
+  preloadRoomClient();
+  void callSocketService.connect();
+  messagingSocketService.connect().catch((error) => {
+    logger.call.error('[CallWindow] La ventana sigue sin la mensajería:', error);
+  });
+  return removeListeners;
+}

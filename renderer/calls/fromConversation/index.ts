@@ -1,0 +1,2 @@
+export { CallSetupModal, type CallSetupModalProps } from './CallSetupModal';
+export { sayThatCallsAreMissing } from './sayThatCallsAreMissing';

@@ -1,0 +1,121 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { desktopApi, hasDesktop } from '../../core/desktop';
+import { logger } from '../../core/log';
+import { AuthStore } from '../../core/session';
+import { addListeners, type CallEvents, callSocketService } from '../../core/sockets';
+import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
+import { useContactAvatar } from '../oneToOne/useContactAvatar';
+import { openCallWindow } from '../window/openCallWindow';
+import { IncomingCallModal } from './IncomingCallModal';
+import { ringtoneService } from './ringtoneService';
+
+/** Rings in the main window, and opens the call's own window once somebody answers. */
+export function IncomingCallHandler() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const call = callStore();
+  const { callerId, callerUsername, callType, phoneLine } = call;
+  const avatarUrl = useContactAvatar(phoneLine ? null : callerId, callerUsername);
+  const isRinging = call.callDirection === 'incoming' && call.callState === 'ringing';
+
+  useEffect(() => callStore.getState().setupSocketListeners(), []);
+  useEffect(forgetEndedCalls, []);
+  useEffect(endCallWithItsWindow, []);
+
+  useEffect(() => {
+    if (!isRinging) return;
+    ringtoneService.start();
+    return () => ringtoneService.stop();
+  }, [isRinging]);
+
+  const isVideoRinging = isRinging && callType === 'video';
+  const showVideoCall = useEffectEvent(() => navigate('/incoming-video-call'));
+  const hasShownVideoCall = useRef(false);
+  useEffect(() => {
+    if (isVideoRinging && !hasShownVideoCall.current) showVideoCall();
+    hasShownVideoCall.current = isVideoRinging;
+  }, [isVideoRinging]);
+
+  const accept = async () => {
+    ringtoneService.stop();
+    if (!(await callStore.getState().acceptCall())) return;
+    try {
+      await openCallWindow(recordOf(callStore.getState(), avatarUrl));
+    } catch (error) {
+      logger.call.error('No se pudo abrir la ventana de llamada:', error);
+      navigate('/call');
+    }
+  };
+  const reject = () => {
+    ringtoneService.stop();
+    void callStore.getState().rejectCall('rejected');
+  };
+
+  return (
+    <IncomingCallModal
+      isOpen={isRinging && callType !== 'video'}
+      callerUsername={callerUsername ?? t('common.unknownUser')}
+      callerAvatarUrl={avatarUrl}
+      callType={callType ?? 'audio'}
+      translationEnabled={call.translationEnabled}
+      callerLanguage={call.callerLanguage}
+      calleeLanguage={call.calleeLanguage}
+      phoneLine={phoneLine}
+      onAccept={accept}
+      onReject={reject}
+    />
+  );
+}
+
+/** The store shows an ended call for a while; here nobody looks at it. */
+function forgetEndedCalls(): () => void {
+  const forget = ({ call_session_id }: { call_session_id?: string }) => {
+    const { callSessionId, callState, resetCall } = callStore.getState();
+    // The late end of the call before must not take the one that is being placed.
+    if (callState === 'initiating') return;
+    if (callSessionId && !isSameSession(call_session_id, callSessionId)) return;
+    ringtoneService.stop();
+    resetCall();
+  };
+  return addListeners<CallEvents>(callSocketService, {
+    call_ended: forget,
+    video_call_ended: forget,
+  });
+}
+
+/** A window that ends without a word, as in a crash, leaves nobody in a call with no one. */
+function endCallWithItsWindow(): (() => void) | undefined {
+  if (!hasDesktop()) return undefined;
+  return desktopApi.callWindow.onCallWindowClosed(() => {
+    const { callState, callDirection, endCall } = callStore.getState();
+    const isOutgoing = callState === 'ringing' && callDirection === 'outgoing';
+    if (isOutgoing || callState === 'connected') void endCall('user_ended');
+  });
+}
+
+function recordOf(call: CallData, remoteAvatarUrl: string | undefined) {
+  const callerId = call.callerId ?? '';
+  const callerUsername = call.callerUsername ?? '';
+  const ownLanguage = AuthStore.getState().user?.preferredLanguage;
+  return {
+    type: 'audio' as const,
+    callSessionId: call.callSessionId ?? '',
+    roomName: call.roomName ?? '',
+    liveKitToken: call.liveKitToken ?? '',
+    liveKitRoomUrl: call.liveKitRoomUrl ?? '',
+    remoteUserId: callerId,
+    remoteUsername: callerUsername,
+    remoteAvatarUrl,
+    translationEnabled: call.translationEnabled,
+    sourceLanguage: call.calleeLanguage || ownLanguage || 'es',
+    targetLanguage: call.callerLanguage || 'en',
+    callDirection: 'incoming',
+    callerId,
+    callerUsername,
+    callerLanguage: call.callerLanguage ?? '',
+    calleeLanguage: call.calleeLanguage ?? '',
+    phoneLine: call.phoneLine,
+  };
+}

@@ -1,0 +1,1 @@
+export { IncomingCallHandler } from './IncomingCallHandler';

@@ -1,0 +1,102 @@
+import { desktopApi, hasDesktop } from '../../core/desktop';
+import { logger } from '../../core/log';
+
+const PATTERN_EVERY_MS = 3000;
+/** In seconds from the beginning of a pattern. */
+const BURSTS_AT = [0, 0.6];
+const BURST_SECONDS = 0.4;
+const FADE_SECONDS = 0.02;
+const TONES_HZ = [480, 620];
+const PEAK_GAIN = 0.15;
+
+/** Rings like a telephone. One for each window. */
+export class RingtoneService {
+  private static readonly instance = new RingtoneService();
+  private audioContext: AudioContext | null = null;
+  private isPlaying = false;
+  private ringtoneInterval: ReturnType<typeof setInterval> | undefined;
+  private patternCount = 0;
+
+  static getInstance(): RingtoneService {
+    return RingtoneService.instance;
+  }
+
+  start(): void {
+    if (this.isPlaying) return;
+    try {
+      if (!this.audioContext || this.audioContext.state === 'closed') {
+        this.audioContext = new AudioContext();
+      }
+      this.isPlaying = true;
+      this.patternCount = 0;
+      this.playPattern(this.audioContext);
+      this.ringtoneInterval = setInterval(() => this.repeat(), PATTERN_EVERY_MS);
+      if (hasDesktop()) tellDesktop(desktopApi.startRingtone());
+    } catch (error) {
+      this.isPlaying = false;
+      logger.audio.error('[Ringtone] No se pudo empezar a sonar:', error);
+    }
+  }
+
+  stop(): void {
+    if (!this.isPlaying && !this.ringtoneInterval) return;
+    this.isPlaying = false;
+    clearInterval(this.ringtoneInterval);
+    this.ringtoneInterval = undefined;
+    // What has been planned of the present pattern would go on for a second.
+    void this.audioContext?.close();
+    if (hasDesktop()) tellDesktop(desktopApi.stopRingtone());
+  }
+
+  isRinging(): boolean {
+    return this.isPlaying;
+  }
+
+  private repeat(): void {
+    if (this.isPlaying && this.audioContext && this.audioContext.state !== 'closed') {
+      this.playPattern(this.audioContext);
+      return;
+    }
+    logger.audio.warn('[Ringtone] El tono se quedó sin audio: se para');
+    this.stop();
+  }
+
+  private playPattern(context: AudioContext): void {
+    if (context.state === 'suspended') {
+      context.resume().catch((error) => logger.audio.warn('[Ringtone] Suena en silencio:', error));
+    }
+    this.patternCount += 1;
+    logger.audio.debug('[Ringtone] Tono', this.patternCount);
+    for (const offset of BURSTS_AT) {
+      for (const frequency of TONES_HZ) playTone(context, frequency, context.currentTime + offset);
+    }
+  }
+}
+
+export const ringtoneService = RingtoneService.getInstance();
+
+function playTone(context: AudioContext, frequency: number, from: number): void {
+  try {
+    const until = from + BURST_SECONDS;
+    const oscillator = context.createOscillator();
+    const volume = context.createGain();
+    oscillator.frequency.value = frequency;
+    volume.gain.setValueAtTime(0, from);
+    volume.gain.linearRampToValueAtTime(PEAK_GAIN, from + FADE_SECONDS);
+    volume.gain.setValueAtTime(PEAK_GAIN, until - FADE_SECONDS);
+    volume.gain.linearRampToValueAtTime(0, until);
+    oscillator.connect(volume).connect(context.destination);
+    oscillator.onended = () => {
+      oscillator.disconnect();
+      volume.disconnect();
+    };
+    oscillator.start(from);
+    oscillator.stop(until);
+  } catch (error) {
+    logger.audio.warn('[Ringtone] Un tono no sonó:', error);
+  }
+}
+
+function tellDesktop(request: Promise<unknown>): void {
+  request.catch((error) => logger.audio.warn('[Ringtone] El escritorio no contesta:', error));
+}

@@ -1,0 +1,137 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { create } from 'zustand';
+import texts from '../../../../locales/es.json';
+import { i18nReady } from '../../../core/language';
+import { markTokenRestored } from '../../../core/session';
+import { callSocketService } from '../../../core/sockets';
+import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../../core/testing';
+import type { useLiveKitRoom } from '../../../rooms';
+import { callStore, NO_CALL } from '../callStore';
+import { CallScreen } from '.';
+
+type Media = ReturnType<typeof useLiveKitRoom>;
+type Options = Parameters<typeof useLiveKitRoom>[0];
+
+/** The room, and who is in it. */
+const room = vi.hoisted(() => ({ connect: vi.fn(), disconnect: vi.fn(), options: {} as Options }));
+const inRoom = create(() => ({ people: [] as string[] }));
+vi.mock('../../../rooms', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  useLiveKitTracks: () => {},
+  useLiveKitRoom(options: Options) {
+    room.options = options;
+    const remoteParticipants = inRoom(({ people }) => people).map((identity) => ({ identity }));
+    return { ...room, remoteParticipants, isMicrophoneEnabled: true } as unknown as Media;
+  },
+}));
+
+const closeWindow = vi.fn(async () => ({ success: true }));
+let service: ReturnType<typeof fakeService>;
+let screen: OpenedScreen;
+
+const say = (event: 'call_answered' | 'call_ended') =>
+  act(async () => {
+    Reflect.get(callSocketService, 'bus').emit(event, { call_session_id: 'S1' });
+  });
+const fill = (...people: string[]) => act(async () => inRoom.setState({ people }));
+const pass = (timeMs: number) => act(() => vi.advanceTimersByTimeAsync(timeMs));
+const endings = () => service.count('POST /calls/end');
+
+beforeAll(async () => void (await i18nReady));
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.stubGlobal('desktopApi', {
+    pantallaDespierta: async () => true,
+    callWindow: { isCallWindow: async () => true, close: closeWindow },
+  });
+  markTokenRestored();
+  signInAs('ana');
+  service = fakeService();
+  service.replies['POST /calls/end'] = {};
+  room.connect.mockResolvedValue(true);
+  room.disconnect.mockResolvedValue(undefined);
+  callStore.setState({
+    ...NO_CALL,
+    callState: 'ringing',
+    callType: 'audio',
+    callDirection: 'outgoing',
+    callSessionId: 's1',
+    calleeId: 'ben',
+    calleeUsername: 'ben',
+    liveKitToken: 'key',
+    liveKitRoomUrl: 'wss://room.invalid',
+  });
+  const stop = callStore.getState().setupSocketListeners({ rings: false });
+  screen = await openScreen(<CallScreen />);
+  return stop;
+});
+afterEach(async () => {
+  await screen.unmount();
+  callStore.getState().resetCall();
+  inRoom.setState({ people: [] });
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+});
+
+it('joins the room once the call is answered, and counts the time from the first person there', async () => {
+  expect(screen.text()).toContain(texts.call.ringing);
+  await say('call_answered');
+  await say('call_answered');
+  expect(room.connect.mock.calls).toEqual([['wss://room.invalid', 'key', false]]);
+  await fill('translator_r#ben');
+  expect(screen.text()).toContain(texts.call.connecting);
+  await fill('translator_r#ben', 'ben');
+  await pass(2000);
+  expect(screen.text()).toContain(`${texts.call.inCall}00:02`);
+});
+
+it.each([
+  ['this person hangs up', () => screen.press(texts.call.endCall), 1],
+  ['the service says so', () => say('call_ended'), 0],
+  [
+    'nobody else is left',
+    async () => {
+      await fill('translator_r#ben');
+      await pass(2000);
+    },
+    1,
+  ],
+])('ends once when %s', async (_cause, end, told) => {
+  await say('call_answered');
+  await fill('ben');
+  await end();
+  expect(room.disconnect).toHaveBeenCalled();
+  expect(screen.text()).toContain(texts.call.callEnded);
+  // The service tells everybody, and the other side leaves.
+  await say('call_ended');
+  await fill();
+  expect(closeWindow).not.toHaveBeenCalled();
+  await pass(1500);
+  expect([closeWindow.mock.calls.length, endings()]).toEqual([1, told]);
+  expect(screen.text()).toContain('ben');
+});
+
+it('waits for somebody who comes back, and as long as its own connection is gone', async () => {
+  await say('call_answered');
+  await fill('ben');
+  await fill();
+  await pass(1500);
+  await fill('ben');
+  await pass(3000);
+  await act(async () => room.options.onConnectionQualityChanged?.('reconnecting'));
+  await fill();
+  await pass(10_000);
+  expect(screen.text()).toContain(texts.call.reconnecting);
+  expect([room.disconnect.mock.calls.length, endings()]).toEqual([0, 0]);
+});
+
+it('leaves nobody alone in a room that can not be joined', async () => {
+  room.connect.mockResolvedValue(false);
+  await say('call_answered');
+  expect([screen.text().includes(texts.common.error), endings()]).toEqual([true, 1]);
+});

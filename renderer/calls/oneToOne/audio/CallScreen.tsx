@@ -1,0 +1,164 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation } from 'react-router';
+import { getLanguageByCode } from '../../../core/constants';
+import { logger } from '../../../core/log';
+import { useCallDuration, useKeepScreenAwake, useLiveKitTracks } from '../../../rooms';
+import {
+  CallAvatar,
+  CallControls,
+  CallHeader,
+  CallStatus,
+  ConnectionQualityBadge,
+  SpeakingIndicator,
+  SubtitleOverlay,
+  VolumeControls,
+} from '../../widgets';
+import { type CallData, type CallPhase, callStore, otherPersonOf } from '../callStore';
+import { useContactAvatar } from '../useContactAvatar';
+import { useEndWithPage } from '../useEndWithPage';
+import { useShownCall } from '../useShownCall';
+import { useVolumeSettings } from '../useVolumeSettings';
+import { useAudioCall } from './useAudioCall';
+import './CallScreen.css';
+
+/** What the set-up of the call has chosen. */
+export interface CallRouteState {
+  inputDeviceId?: string;
+  outputDeviceId?: string;
+  /** What this person speaks. */
+  sourceLanguage?: string;
+}
+
+/** An audio call with one other person, or with a telephone. */
+export function CallScreen() {
+  const call = useShownCall();
+  return call.callSessionId ? <AudioCall call={call} /> : <NoActiveCall />;
+}
+
+function AudioCall({ call }: { call: CallData }) {
+  const { t } = useTranslation();
+  const route: CallRouteState = useLocation().state ?? {};
+  const { phoneLine } = call;
+  const isTranslated = call.translationEnabled || phoneLine !== null;
+  const { media, translator, connectedTime, viewState, hangUp } = useAudioCall(call, {
+    ...route,
+    isTranslated,
+  });
+  const volumes = useVolumeSettings('CallScreen');
+  const { silenciado, originalVoiceSettings, translationVolumeSettings } = volumes;
+  useLiveKitTracks({
+    room: media.room,
+    translationEnabled: isTranslated,
+    myLanguage: phoneLine?.myLanguage ?? route.sourceLanguage ?? 'es',
+    originalVoiceSettings: silenciado
+      ? { ...originalVoiceSettings, volumePercent: 0 }
+      : originalVoiceSettings,
+    translationVolumePercent: silenciado ? 0 : translationVolumeSettings.volumePercent,
+    outputDeviceId: route.outputDeviceId,
+  });
+  const duration = useCallDuration({
+    startTime: connectedTime,
+    isActive: viewState === 'connected',
+  });
+  useKeepScreenAwake(true);
+  useEndWithPage();
+
+  const isIncoming = call.callDirection === 'incoming';
+  const otherName = (isIncoming ? call.callerUsername : call.calleeUsername) ?? '';
+  const contactAvatar = useContactAvatar(otherPersonOf(call), otherName || null);
+  const avatarUrl = call.remoteAvatarUrl ?? contactAvatar;
+  const [own, theirs] = isIncoming
+    ? [call.calleeLanguage, call.callerLanguage]
+    : [call.callerLanguage, call.calleeLanguage];
+  const { waitingForBot, translationStatus } = translator;
+
+  return (
+    <main className="call-screen stage">
+      <div className="call-screen-top">
+        <ConnectionQualityBadge quality={call.connectionQuality} />
+      </div>
+      <div className="call-screen-person">
+        <div className="call-screen-face">
+          <CallAvatar
+            avatarUrl={avatarUrl}
+            username={otherName}
+            isRinging={viewState === 'ringing'}
+          />
+          <SpeakingIndicator
+            isVisible={call.isRemoteSpeaking && viewState === 'connected'}
+            username={otherName}
+          />
+        </div>
+        <CallHeader
+          username={otherName || t('common.unknownUser')}
+          nombreVisible={isIncoming ? null : call.calleeName}
+          sourceLanguage={getLanguageByCode(theirs ?? '')}
+          targetLanguage={getLanguageByCode(own ?? '')}
+          translationEnabled={isTranslated}
+        />
+        <CallStatus
+          callState={viewState}
+          duration={duration}
+          isConnecting={media.isConnecting}
+          waitingForBot={waitingForBot}
+          statusText={statusText()}
+        />
+      </div>
+      <SubtitleOverlay
+        subtitle={call.currentSubtitle}
+        isVisible={call.currentSubtitle !== null}
+        username={otherName}
+      />
+      <SubtitleOverlay
+        subtitle={call.mySubtitle}
+        isVisible={call.mySubtitle !== null}
+        username={t('chat.you')}
+        position="bottom"
+      />
+      {isTranslated && (
+        <VolumeControls
+          originalVoiceEnabled={originalVoiceSettings.enabled}
+          originalVoiceVolume={originalVoiceSettings.volumePercent}
+          onOriginalVoiceVolumeChange={volumes.handleOriginalVoiceVolumeChange}
+          translationVolume={translationVolumeSettings.volumePercent}
+          onTranslationVolumeChange={volumes.handleTranslationVolumeChange}
+        />
+      )}
+      <div className="call-screen-controls">
+        <CallControls
+          microphoneEnabled={media.isMicrophoneEnabled}
+          onToggleMicrophone={media.toggleMicrophone}
+          speakerEnabled={!silenciado}
+          onToggleSpeaker={volumes.alternarSilencio}
+          onEndCall={hangUp}
+          canEndCall={!['ending', 'ended', 'error'].includes(viewState)}
+        />
+      </div>
+    </main>
+  );
+
+  function statusText(): string {
+    if (viewState === 'error') return t('common.error');
+    if (viewState === 'ending' || viewState === 'ended') return t('call.callEnded');
+    return translationStatus || t(STATUS_KEYS[viewState] ?? 'call.connecting');
+  }
+}
+
+const STATUS_KEYS: Partial<Record<CallPhase, 'call.ringing' | 'call.inCall'>> = {
+  ringing: 'call.ringing',
+  connected: 'call.inCall',
+};
+
+function NoActiveCall() {
+  const { t } = useTranslation();
+  const report = useEffectEvent(() => {
+    const { callState, liveKitToken } = callStore.getState();
+    logger.call.error('❌ [CallScreen] No hay callSessionId. Estado actual del store:', {
+      callState,
+      liveKitToken: liveKitToken ? 'presente' : 'null',
+    });
+  });
+  useEffect(() => report(), []);
+  return <main className="call-screen stage">{t('call.noActiveCall')}</main>;
+}

@@ -1,0 +1,1 @@
+export { type CallRouteState, CallScreen } from './CallScreen';

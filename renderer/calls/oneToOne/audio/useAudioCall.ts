@@ -1,0 +1,107 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
+import { isServiceParticipant, useLiveKitRoom } from '../../../rooms';
+import { type CallData, type CallPhase, callStore } from '../callStore';
+import { useTranslationBotWait } from '../translator';
+import { useCallEnd } from '../useCallEnd';
+import { useSpeakingEmitter } from './useSpeakingEmitter';
+
+/** Somebody whose connection is bad comes back, or the service tells that they are gone for good. */
+const LAST_HUMAN_WAIT_MS = 2000;
+
+const REPLACED = 2;
+
+interface AudioCallOptions {
+  inputDeviceId?: string;
+  isTranslated: boolean;
+}
+
+/** An audio call from ringing to its end: joins the room once both sides want it, and leaves it. */
+export function useAudioCall(call: CallData, options: AudioCallOptions) {
+  const { callSessionId, callState, liveKitToken, liveKitRoomUrl, connectionQuality } = call;
+  const { inputDeviceId, isTranslated } = options;
+  const [isHangingUp, setIsHangingUp] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const [isRoomLost, setIsRoomLost] = useState(false);
+  const [connectedTime, setConnectedTime] = useState<number | null>(null);
+  const translator = useTranslationBotWait(callSessionId);
+
+  const media = useLiveKitRoom({
+    inputDeviceId,
+    onConnectionQualityChanged: callStore.getState().setConnectionQuality,
+    onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),
+    onDisconnected(reason) {
+      logger.call.warn('[CallScreen] La sala se ha cerrado:', reason);
+      // The same person has joined from another device, where the call goes on.
+      if (reason === REPLACED) callEnd.end();
+      else setIsRoomLost(true);
+    },
+  });
+  const callEnd = useCallEnd(callSessionId, media.disconnect);
+
+  const isAnswered = callState === 'connected';
+  const join = useEffectEvent(async () => {
+    if (isTranslated) void translator.startWaitingForTranslationBot();
+    if (!liveKitToken) logger.call.error('❌ NO HAY TOKENS:', { callSessionId });
+    if (liveKitToken && (await media.connect(liveKitRoomUrl ?? '', liveKitToken, false))) return;
+    if (callStore.getState().callState !== 'connected') return;
+    setHasFailed(true);
+    translator.clearTranslationTimers();
+    // Or the other person would wait for somebody who can't come.
+    await callStore.getState().endCall();
+  });
+  useEffect(() => {
+    if (isAnswered) void join();
+  }, [isAnswered]);
+
+  const isOtherThere = media.remoteParticipants.some(
+    ({ identity }) => !isServiceParticipant(identity),
+  );
+  if (isOtherThere && connectedTime === null) setConnectedTime(Date.now());
+
+  const isAlone = (connectedTime !== null && !isOtherThere) || isRoomLost;
+  // Without a connection of one's own nobody seems to be there.
+  const isLeft = isAlone && connectionQuality !== 'reconnecting' && !callEnd.isOver;
+  const endAlone = useEffectEvent(() => {
+    logger.call.warn('El aviso no llegó: la llamada se cierra por nuestra cuenta');
+    void callStore.getState().endCall();
+    callEnd.end();
+  });
+  useEffect(() => {
+    if (!isLeft) return;
+    logger.call.log('No queda nadie al otro lado, esperando el aviso del servidor…');
+    const timer = setTimeout(endAlone, LAST_HUMAN_WAIT_MS);
+    return () => clearTimeout(timer);
+  }, [isLeft]);
+
+  useEffect(() => {
+    if (media.error) showErrorNotice(media.error);
+  }, [media.error]);
+  useEffect(() => {
+    callStore.getState().setMicrophoneEnabled(media.isMicrophoneEnabled);
+  }, [media.isMicrophoneEnabled]);
+  // Whoever leaves the screen in the main window can't hang up any more.
+  useEffect(() => () => void callStore.getState().endCall('user_ended'), []);
+
+  const viewState = (): CallPhase => {
+    if (hasFailed) return 'error';
+    if (callEnd.isOver) return 'ended';
+    if (isHangingUp) return 'ending';
+    if (callState === 'ringing') return 'ringing';
+    return connectedTime === null ? 'connecting' : 'connected';
+  };
+
+  return {
+    media,
+    translator,
+    connectedTime,
+    viewState: viewState(),
+    async hangUp() {
+      setIsHangingUp(true);
+      translator.clearTranslationTimers();
+      void media.disconnect();
+      await callStore.getState().endCall('user_ended');
+    },
+  };
+}

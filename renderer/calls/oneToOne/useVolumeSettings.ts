@@ -1,0 +1,44 @@
+import { useState } from 'react';
+import { logger } from '../../core/log';
+import {
+  clampOriginalVoiceVolume,
+  clampTranslationVolume,
+  volumeSettingsService,
+} from '../../rooms';
+
+/** In percent. */
+const STEP = 5;
+
+/** How loud this call is. It begins as the person's settings say, and changes none of them. */
+export function useVolumeSettings(tag: string) {
+  const [originalVoiceSettings, setOriginalVoice] = useState(() =>
+    volumeSettingsService.loadOriginalVoiceSettings(),
+  );
+  const [translationVolumeSettings, setTranslationVolume] = useState(() =>
+    volumeSettingsService.loadTranslationVolumeSettings(),
+  );
+  const [silenciado, setSilenciado] = useState(false);
+
+  return {
+    originalVoiceSettings,
+    translationVolumeSettings,
+    silenciado,
+    alternarSilencio() {
+      logger.audio.log(`[${tag}] Sonido entrante ${silenciado ? 'devuelto' : 'callado'}`);
+      setSilenciado(!silenciado);
+    },
+    handleOriginalVoiceVolumeChange(percent: number) {
+      const volumePercent = clampOriginalVoiceVolume(toStep(percent));
+      setOriginalVoice({ ...originalVoiceSettings, volumePercent });
+      setSilenciado(false);
+    },
+    handleTranslationVolumeChange(percent: number) {
+      setTranslationVolume({ volumePercent: clampTranslationVolume(toStep(percent)) });
+      setSilenciado(false);
+    },
+  };
+}
+
+function toStep(percent: number): number {
+  return Math.round(percent / STEP) * STEP;
+}

@@ -1,0 +1,38 @@
+import { classNames } from '../../core/ui';
+import { useAvatarImage } from '../../people';
+import './CallAvatar.css';
+
+export interface CallAvatarProps {
+  avatarUrl?: string | null;
+  username?: string | null;
+  size?: 'md' | 'lg' | 'xl';
+  isRinging?: boolean;
+}
+
+/** The other person, large and round. */
+export function CallAvatar({ avatarUrl, username, size = 'xl', isRinging }: CallAvatarProps) {
+  const picture = useAvatarImage(avatarUrl);
+  const name = username ?? '';
+  return (
+    <div
+      className={classNames(
+        'call-avatar',
+        `call-avatar-${size}`,
+        isRinging && 'call-avatar-ringing',
+      )}
+    >
+      {picture.url ? (
+        <img src={picture.url} alt={name} draggable={false} onError={picture.alPerderse} />
+      ) : (
+        <span role="img" aria-label={name}>
+          {initialsOf(name)}
+        </span>
+      )}
+    </div>
+  );
+}
+
+function initialsOf(name: string): string {
+  const words = name.split(/\s+/).filter(Boolean).slice(0, 2);
+  return words.map((word) => Array.from(word)[0]?.toUpperCase()).join('') || '?';
+}

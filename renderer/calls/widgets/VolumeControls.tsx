@@ -1,0 +1,85 @@
+import { ChevronDown, ChevronUp, Ear, Languages, type LucideIcon } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '../../core/ui';
+import { ORIGINAL_VOICE_VOLUME_LIMITS, TRANSLATION_VOLUME_LIMITS } from '../../rooms';
+import './VolumeControls.css';
+
+/** In percent. */
+const STEP = 5;
+
+export interface VolumeControlsProps {
+  originalVoiceEnabled: boolean;
+  /** In percent, as the translation's. */
+  originalVoiceVolume: number;
+  onOriginalVoiceVolumeChange(percent: number): void;
+  translationVolume: number;
+  onTranslationVolumeChange(percent: number): void;
+}
+
+/** How loud the other person's own voice is, and how loud its translation. */
+export function VolumeControls(props: VolumeControlsProps) {
+  const { originalVoiceEnabled, originalVoiceVolume, translationVolume } = props;
+  const { t } = useTranslation();
+  return (
+    <>
+      <VolumeStepper
+        side="left"
+        Icon={Ear}
+        name="VOZ"
+        upLabel={t('call.volumeOriginalUp')}
+        downLabel={t('call.volumeOriginalDown')}
+        percent={originalVoiceVolume}
+        limits={ORIGINAL_VOICE_VOLUME_LIMITS}
+        isOff={!originalVoiceEnabled}
+        onChange={props.onOriginalVoiceVolumeChange}
+      />
+      <VolumeStepper
+        side="right"
+        Icon={Languages}
+        name="TRAD"
+        upLabel={t('call.volumeTranslationUp')}
+        downLabel={t('call.volumeTranslationDown')}
+        percent={translationVolume}
+        limits={TRANSLATION_VOLUME_LIMITS}
+        onChange={props.onTranslationVolumeChange}
+      />
+    </>
+  );
+}
+
+interface VolumeStepperProps {
+  side: 'left' | 'right';
+  Icon: LucideIcon;
+  name: string;
+  upLabel: string;
+  downLabel: string;
+  percent: number;
+  limits: { min: number; max: number };
+  isOff?: boolean;
+  onChange(percent: number): void;
+}
+
+function VolumeStepper(props: VolumeStepperProps) {
+  const { side, Icon, name, percent, limits, isOff = false, onChange } = props;
+  return (
+    <div className={`volume-stepper volume-stepper-${side}`}>
+      <Icon size={20} />
+      <span className="volume-stepper-name">{name}</span>
+      <IconButton
+        label={props.upLabel}
+        disabled={isOff || percent >= limits.max}
+        onClick={() => onChange(percent + STEP)}
+      >
+        <ChevronUp size={18} />
+      </IconButton>
+      <output>{isOff ? 'OFF' : `${percent}%`}</output>
+      <IconButton
+        label={props.downLabel}
+        disabled={isOff || percent <= limits.min}
+        onClick={() => onChange(percent - STEP)}
+      >
+        <ChevronDown size={18} />
+      </IconButton>
+    </div>
+  );
+}
