@@ -219,13 +219,13 @@ export function createDirectCalls(needs: Needs) {
       return call.callee.sessionId === sessionId ? call : 'taken';
     },
 
-    /** One of the sample people takes the call. */
-    acceptBySample(call: DirectCall): void {
+    /** One of the sample people takes the call; the film is what their camera sees. */
+    acceptBySample(call: DirectCall, film: Buffer): void {
       if (!live.has(call.id) || call.phase !== 'ringing') return;
       const { user, language } = call.callee;
       answer(call, {});
       const speaker = { identity: user.id, name: shownName(user), language };
-      rooms.joinSpeaker(call.room, speaker);
+      rooms.joinSpeaker(call.room, { ...speaker, film: call.isVideo ? film : undefined });
     },
 
     /** Only a call that still rings can be declined: another device may have answered it. */

@@ -10,11 +10,18 @@ export interface Face {
   glasses?: boolean;
 }
 
+export interface Expression {
+  /** How far the mouth is open, from 0 to 1. */
+  mouth: number;
+  isBlinking: boolean;
+}
+
 const SIZE = 320;
+const SMILE: Expression = { mouth: 0, isBlinking: false };
 const DARK: Color = [52, 40, 38];
 
 /** A drawn head and shoulders. */
-export function drawPortrait(face: Face): Buffer {
+export function drawPortrait(face: Face, { mouth, isBlinking } = SMILE): Buffer {
   const canvas = createCanvas(SIZE, SIZE);
   const { skin, hair, clothes, hairStyle } = face;
   canvas.sky(...face.background);
@@ -44,8 +51,8 @@ export function drawPortrait(face: Face): Buffer {
 
   for (const side of [-1, 1]) {
     const eye = 160 + side * 25;
-    canvas.ellipse(eye, 148, 6, 7, DARK);
-    canvas.ellipse(eye + 2, 146, 2, 2, [255, 255, 255]);
+    canvas.ellipse(eye, 148, 6, isBlinking ? 1.4 : 7, DARK);
+    if (!isBlinking) canvas.ellipse(eye + 2, 146, 2, 2, [255, 255, 255]);
     canvas.shape(box(eye, 131, 11, 2, 2), shade(hair, 0.8));
     if (!face.beard) canvas.ellipse(160 + side * 37, 172, 11, 7, [232, 120, 110], 0.25);
     if (face.glasses) {
@@ -54,10 +61,13 @@ export function drawPortrait(face: Face): Buffer {
   }
   if (face.glasses) canvas.shape(box(160, 146, 7, 1.6, 1), DARK);
   canvas.ellipse(160, 166, 5, 4, shade(skin, 0.86));
-  canvas.shape(
-    (x, y) => Math.max(Math.abs(Math.hypot(x - 160, y - 172) - 16) - 2, 180 - y),
-    [176, 62, 66],
-  );
+  if (mouth > 0) canvas.ellipse(160, 186, 12, 3 + mouth * 8, [128, 38, 46]);
+  else {
+    canvas.shape(
+      (x, y) => Math.max(Math.abs(Math.hypot(x - 160, y - 172) - 16) - 2, 180 - y),
+      [176, 62, 66],
+    );
+  }
   return canvas.toPng();
 }
 

@@ -1,4 +1,5 @@
 import { TrackSource, TrackType } from '@livekit/protocol';
+import { showFilm } from './films';
 import { createParticipant, createTrack, type Room } from './room';
 import { keepTalking } from './talking';
 
@@ -6,6 +7,8 @@ export interface SampleSpeaker {
   identity: string;
   name: string;
   language: string;
+  /** What the camera sees; without it there is only the voice. */
+  film?: Buffer;
 }
 
 interface Needs {
@@ -29,6 +32,7 @@ export function addSampleSpeaker({ room, translate }: Needs, speaker: SampleSpea
   participant.tracks.set(voice.info.sid, voice);
   const onPhrase = (position: number) => translate(identity, position);
   const end = keepTalking({ room, participant, voice, language, onPhrase });
+  if (speaker.film) showFilm(room, participant, speaker.film);
   room.add(participant);
   return {
     leave(): void {

@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Calls } from '../calls';
+import { findCheckout } from '../checkout';
 import { type Data, directConversationId, type Message, type User } from '../data';
 import { drawLandscape, drawPortrait, type Landscape } from '../drawing';
 import { type Conversations, fileAddress, findPhrase } from '../messaging';
@@ -14,6 +17,7 @@ const MINUTE_MS = 60_000;
 const READING_TIME_MS = 400;
 const TYPING_TIME_MS = 900;
 const PICKING_UP_TIME_MS = 3000;
+const FILMS = join(findCheckout(), 'service', 'sampleWorld', 'films');
 
 const GROUP_TALK: [person: SamplePerson | null, text: string][] = [
   [MARTA, 'Buenos días'],
@@ -61,10 +65,11 @@ export function createSampleWorld(needs: Needs) {
   });
 
   calls.direct.onRinging((call) => {
-    const isThere = [...people].some(
-      ([person, { id }]) => person.isOnline && id === call.callee.user.id,
-    );
-    if (isThere) later(PICKING_UP_TIME_MS, () => calls.direct.acceptBySample(call));
+    const { id, username } = call.callee.user;
+    const isThere = [...people].some(([person, { id: other }]) => person.isOnline && id === other);
+    if (!isThere) return;
+    const film = readFileSync(join(FILMS, `${username}.ivf`));
+    later(PICKING_UP_TIME_MS, () => calls.direct.acceptBySample(call, film));
   });
 
   // Marta's groups are those that every new account finds.
