@@ -1,11 +1,8 @@
-import { API_URL } from '../core/constants';
 import { logger } from '../core/log';
-import { asRecord, resolveAvatarUrl, timedFetch } from '../core/net';
+import { asRecord, requestService, resolveAvatarUrl } from '../core/net';
 import { getAuthToken } from '../core/session';
 import { readText } from './answers';
-import { bearerHeader, requestService } from './requests';
 
-const TIMEOUT = 30_000;
 const PATH = '/users/profile/avatar';
 /** Earlier versions kept pictures there. */
 const CACHE_KEY = 'avatar_cache';
@@ -36,8 +33,7 @@ export class AvatarService {
     body.append('avatar', picture, 'avatar.jpg');
     try {
       logger.network.log('[AvatarService] 📡 Enviando al servidor...');
-      const options = { method: 'POST', headers: bearerHeader(), body };
-      const answer = await timedFetch(API_URL + PATH, options, TIMEOUT);
+      const answer = await requestService(PATH, { method: 'POST', body });
       if (!answer.ok) return await refused(answer);
       const fields = asRecord(await answer.json());
       const avatarUrl = readText(

@@ -1,7 +1,6 @@
 import { logger } from '../core/log';
-import { asRecord, resolveAvatarUrl } from '../core/net';
+import { asRecord, requestService, resolveAvatarUrl, type ServiceRequest } from '../core/net';
 import { asList } from './answers';
-import { requestService, type ServiceRequest } from './requests';
 
 export interface BlockedUser {
   userId: string;

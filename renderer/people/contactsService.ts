@@ -1,9 +1,8 @@
-import { logger } from '../core/log';
-import { asRecord } from '../core/net';
+import { logFailure, logger } from '../core/log';
+import { asRecord, requestService, type ServiceRequest } from '../core/net';
 import { currentAccountId, getAuthToken, sameAccount } from '../core/session';
 import { asList, readText, readTime, toContact, toUserInfo } from './answers';
 import type { Contact, UserInfo } from './contact';
-import { logFailure, requestService, type ServiceRequest } from './requests';
 
 const CACHE_TTL = 5000;
 const MIN_QUERY_LENGTH = 4;
@@ -230,12 +229,13 @@ async function ask(
 }
 
 function send(path: string, failure: string, options: AskOptions = {}): Promise<Response> {
-  return logFailure(logger.contacts, `[ContactsService] ${failure}:`, async () => {
+  const ask = async () => {
     const answer = await requestService(path, options);
     if (answer.ok) return answer;
     const { message } = options.quotesRefusal ? asRecord(await answer.json()) : {};
     throw Object.assign(new Error(String(message || `${failure}: ${answer.status}`)), {
       status: answer.status,
     });
-  });
+  };
+  return logFailure(`[ContactsService] ${failure}:`, ask, logger.contacts);
 }

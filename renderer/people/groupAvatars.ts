@@ -1,11 +1,10 @@
 import i18next from 'i18next';
-import { API_URL, UPLOAD_TIMEOUT_MS } from '../core/constants';
+import { UPLOAD_TIMEOUT_MS } from '../core/constants';
 import { logger } from '../core/log';
-import { asRecord, timedFetch } from '../core/net';
+import { asRecord, requestService } from '../core/net';
 import { getAuthToken } from '../core/session';
 import { GroupsDB, watchAccount } from '../store';
 import { readText } from './answers';
-import { bearerHeader, groupPath, requestService } from './requests';
 
 export type AvatarResult =
   { success: true; avatarUrl?: string } | { success: false /** For the person. */; error: string };
@@ -16,11 +15,11 @@ export function uploadGroupAvatar(groupId: string, picture: File): Promise<Avata
   return changeAvatar(groupId, {
     doing: 'subiendo',
     request: () =>
-      timedFetch(
-        `${API_URL}${groupPath(groupId)}/avatar`,
-        { method: 'POST', headers: bearerHeader(), body },
-        UPLOAD_TIMEOUT_MS,
-      ),
+      requestService(`${groupPath(groupId)}/avatar`, {
+        method: 'POST',
+        body,
+        timeoutMs: UPLOAD_TIMEOUT_MS,
+      }),
     explain(status, error) {
       if (status === 403) return i18next.t('groups.details.onlyAdminsChangeAvatar');
       if (status === 413) return i18next.t('groups.details.avatarTooLarge', { max: '5 MB' });
@@ -55,6 +54,10 @@ export function deleteGroupAvatar(groupId: string): Promise<AvatarResult> {
       status === 403 ? i18next.t('groups.details.onlyAdminsDeleteAvatar') : undefined,
     read: () => undefined,
   });
+}
+
+export function groupPath(groupId: string): string {
+  return `/groups/${encodeURIComponent(groupId)}`;
 }
 
 interface AvatarChange {

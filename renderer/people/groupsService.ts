@@ -1,24 +1,24 @@
 import type { GroupMemberRow, GroupRow } from '../../bridge';
 import { API_URL } from '../core/constants';
-import { logger } from '../core/log';
-import { asRecord, safeJsonParse } from '../core/net';
+import { logFailure, logger } from '../core/log';
+import {
+  asRecord,
+  requestService,
+  type ServiceRequest,
+  safeJsonParse,
+  serviceHeaders,
+} from '../core/net';
 import { authService } from '../core/session';
 import { GroupsDB, watchAccount } from '../store';
 import { asList } from './answers';
 import {
   type AvatarResult,
   deleteGroupAvatar,
+  groupPath,
   setGroupAvatar,
   uploadGroupAvatar,
 } from './groupAvatars';
 import { toGroupRow, toMemberRow } from './groupRows';
-import {
-  groupPath,
-  jsonHeaders,
-  logFailure,
-  requestService,
-  type ServiceRequest,
-} from './requests';
 
 /** What the service answers to those who don't belong to a group. */
 const STRANGER_STATUSES = [403, 404];
@@ -80,7 +80,7 @@ export class GroupsService {
   }
 
   getAuthHeaders(): Record<string, string> {
-    return jsonHeaders();
+    return serviceHeaders();
   }
 
   createGroup(draft: GroupDraft): Promise<GroupRow> {
@@ -289,8 +289,7 @@ async function logged<Value>(
   work: (isSameAccount: () => boolean) => Promise<Value>,
 ): Promise<Value> {
   const isSameAccount = watchAccount();
-  const failure = `❌ [GroupsService] Error ${doing}:`;
-  const value = await logFailure(logger.messaging, failure, () => work(isSameAccount));
+  const value = await logFailure(`❌ [GroupsService] Error ${doing}:`, () => work(isSameAccount));
   logger.messaging.log(`✅ [GroupsService] Terminado: ${doing}`);
   return value;
 }

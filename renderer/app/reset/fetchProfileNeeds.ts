@@ -1,21 +1,14 @@
-import { API_BASE, API_HOST, API_HTTP, AUTH_TOKEN_KEY } from '../../core/constants';
 import { logger } from '../../core/log';
-import { asRecord, timedFetch } from '../../core/net';
-import { pendingSignUpSteps, type SignUpStep } from '../../core/session';
-import { storage } from '../../core/storage';
+import { asRecord, requestService } from '../../core/net';
+import { getAuthToken, pendingSignUpSteps, type SignUpStep } from '../../core/session';
 
 const PROFILE_NEEDS_TIMEOUT_MS = 8000;
 
 /** What the account still has to complete. Who can't be asked lacks nothing: nobody is locked out. */
 export async function fetchProfileNeeds(): Promise<SignUpStep[]> {
-  const token = storage.getItem(AUTH_TOKEN_KEY);
-  if (!token) return [];
+  if (!getAuthToken()) return [];
   try {
-    const answer = await timedFetch(
-      `${API_HTTP}${API_HOST}${API_BASE}/users/me`,
-      { headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` } },
-      PROFILE_NEEDS_TIMEOUT_MS,
-    );
+    const answer = await requestService('/users/me', { timeoutMs: PROFILE_NEEDS_TIMEOUT_MS });
     if (!answer.ok) {
       logger.auth.warn(`[Arranque] El perfil contestó ${answer.status}: se entra igual`);
       return [];

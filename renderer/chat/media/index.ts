@@ -1,5 +1,4 @@
 export { FullScreenLayer, type FullScreenLayerProps } from './FullScreenLayer';
-export { fetchWithTimeout } from './fetchWithTimeout';
 export { type ChatEntry, groupConsecutiveImages } from './groupConsecutiveImages';
 export { ImageGroupGrid, ImageGroupTile, type ImageGroupTileProps } from './ImageGroupGrid';
 export { ImageMessage } from './ImageMessage';

@@ -4,7 +4,7 @@ import type { MessageRow } from '../../../bridge';
 import { i18nReady } from '../../core/language';
 import { render } from '../../core/testing';
 import type { ConversationItem } from '../types';
-import { fetchWithTimeout, groupConsecutiveImages, ImageGroupGrid, VideoPlayer } from '.';
+import { groupConsecutiveImages, ImageGroupGrid, VideoPlayer } from '.';
 import { steppedZoom } from './ImageViewer';
 import { pictureSize } from './pictureSize';
 
@@ -69,22 +69,6 @@ it('zooms in whole tenths, from once to four times', () => {
   }
   expect(zooms).toEqual([1, 1.1, 1.2, 1.3, 1.2, 1.1, 1, 1]);
   expect(steppedZoom(4, 0.1)).toBe(4);
-});
-
-it('gives up on an answer whose body never ends', async () => {
-  vi.useFakeTimers();
-  const hacerFetch = async (_address: unknown, { signal }: RequestInit = {}) =>
-    ({
-      text: () =>
-        new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
-    }) as Response;
-  const body = fetchWithTimeout('https://a', {}, (answer) => answer.text(), 500, { hacerFetch });
-  const failed = expect(body).rejects.toThrow(/abort/i);
-  await vi.advanceTimersByTimeAsync(500);
-  await failed;
-
-  await fetchWithTimeout('https://a', {}, () => 'read', 500, { hacerFetch });
-  expect(vi.getTimerCount()).toBe(0);
 });
 
 describe('the video player', () => {

@@ -1,8 +1,7 @@
 import type { MessageRow } from '../../../bridge';
 import { API_FILES_DOWNLOAD } from '../../core/constants';
 import { logger } from '../../core/log';
-import { authHeader, resolveMediaUrl } from '../../core/net';
-import { fetchWithTimeout } from './fetchWithTimeout';
+import { authHeader, fetchWithTimeout, resolveMediaUrl } from '../../core/net';
 
 export type ServerFile =
   | { ok: true; file: Blob }

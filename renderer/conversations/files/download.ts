@@ -2,13 +2,11 @@ import type { FileStatus } from '../../../bridge';
 import { API_FILES_DOWNLOAD, API_URL } from '../../core/constants';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
-import { authHeader, resolveMediaUrl, timedFetch } from '../../core/net';
+import { authHeader, fetchFile, resolveMediaUrl } from '../../core/net';
 import { currentAccountId } from '../../core/session';
 import { MessagesDatabase, watchAccount } from '../../store';
 import type { FileProgress, LocalFileResult } from './pickedFile';
-import { readChunkWithTimeout } from './stalls';
-
-const CHUNK_TIMEOUT_MS = 60_000;
+import { readInPieces } from './readInPieces';
 
 interface Download {
   messageId: string;
@@ -88,24 +86,15 @@ async function fetchContent(
   { onProgress, ...file }: Download,
   storeProgress: (percentage: number) => Promise<void>,
 ): Promise<Blob> {
-  const answer = await timedFetch(addressOf(file), { headers: await authHeader() });
+  const answer = await fetchFile(addressOf(file), { headers: await authHeader() });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const total = Number(answer.headers.get('content-length')) || 0;
-  const type = answer.headers.get('content-type') || 'application/octet-stream';
-  if (!answer.body) return new Blob([], { type });
-  const reader = answer.body.getReader();
-  const chunks: Uint8Array<ArrayBuffer>[] = [];
-  let loaded = 0;
-  for (;;) {
-    const { done, value } = await readChunkWithTimeout(reader, CHUNK_TIMEOUT_MS);
-    if (done) return new Blob(chunks, { type });
-    chunks.push(value);
-    loaded += value.length;
-    if (!onProgress || !total) continue;
+  return readInPieces(answer, async (loaded) => {
+    if (!onProgress || !total) return;
     const percentage = Math.round((loaded / total) * 100);
     await storeProgress(percentage);
     onProgress({ loaded, total, percentage });
-  }
+  });
 }
 
 /** The session's token goes along, so it must be the service's own. */

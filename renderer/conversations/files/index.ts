@@ -6,4 +6,5 @@ export {
   revokeBlobUrl,
   type UploadResult,
 } from './pickedFile';
+export { readInPieces } from './readInPieces';
 export { uploadErrorText } from './upload';

@@ -1,12 +1,10 @@
-import { API_URL } from '../../core/constants';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
-import { asRecord, timedFetch } from '../../core/net';
+import { asRecord, requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import { retryWhileEngineBusy } from './retryWhileEngineBusy';
 import { isFailedTranslation } from './translations';
 
-const API_ENDPOINT = `${API_URL}/translate`;
 /** In milliseconds, for everything: also for the waits while the engine is busy. */
 const TIMEOUT = 10_000;
 
@@ -29,24 +27,16 @@ export class TranslationService {
       logger.messaging.log('[TranslationService] Idiomas iguales, no se traduce');
       return text;
     }
-    const token = this.getAuthToken();
-    const complaint = whatIsMissing(text, source, target, token);
+    const complaint = whatIsMissing(text, source, target, this.getAuthToken());
     if (complaint) {
       logger.messaging.warn(`[TranslationService] ${complaint}`);
       return null;
     }
-    const request = {
-      method: 'POST',
-      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-      body: JSON.stringify({
-        text: text.trim(),
-        source_language: source,
-        target_languages: target,
-      }),
-    };
+    const body = { text: text.trim(), source_language: source, target_languages: target };
+    const request = { method: 'POST', body, timeoutMs: TIMEOUT } as const;
     try {
       const answer = await withinTime(
-        retryWhileEngineBusy(() => timedFetch(API_ENDPOINT, request, TIMEOUT)),
+        retryWhileEngineBusy(() => requestService('/translate', request)),
         TIMEOUT,
       );
       return await readTranslation(answer, source, target);

@@ -1,8 +1,7 @@
 import i18next from 'i18next';
 import type { MessageRow } from '../../../bridge';
-import { API_HOST, API_HTTP } from '../../core/constants';
 import { logger } from '../../core/log';
-import { timedFetch } from '../../core/net';
+import { requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import type { MessagingEvents } from '../../core/sockets';
 import { MessagesDatabase, watchAccount } from '../../store';
@@ -25,17 +24,14 @@ export function editMessage(id: string, text: string): Promise<boolean> {
 }
 
 async function edit(id: string, text: string): Promise<boolean> {
-  const token = getAuthToken();
-  if (!token) {
+  if (!getAuthToken()) {
     logger.messaging.error('[MessageEditor] No se encontró token de autenticación');
     return false;
   }
   try {
-    const address = `${API_HTTP}${API_HOST}/api/messages/${encodeURIComponent(id)}`;
-    const answer = await timedFetch(address, {
+    const answer = await requestService(`/messages/${encodeURIComponent(id)}`, {
       method: 'PATCH',
-      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ content: text }),
+      body: { content: text },
     });
     if (!answer.ok) {
       const refusal = await answer.json().catch(() => ({}));

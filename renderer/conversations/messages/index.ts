@@ -10,7 +10,6 @@ export {
 } from './incomingMessage';
 export { parseStoredLinkPreview, sanitizeLinkPreview } from './linkPreview';
 export { linkPreviewService } from './linkPreviewService';
-export { logFailure } from './logFailure';
 export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
 export { inTurn } from './messageTurns';

@@ -1,5 +1,5 @@
 import type { MessageRow } from '../../../bridge';
-import { logger } from '../../core/log';
+import { logFailure, logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
 import { contactsService } from '../../people';
 import { MessagesDatabase, type StoredConversation } from '../../store';
@@ -12,7 +12,6 @@ import {
 } from './changes';
 import { currentUserHelper } from './currentUser';
 import type { IncomingChatMessage } from './incomingMessage';
-import { logFailure } from './logFailure';
 import { formatMessageTime, formatMessageTimeDetailed } from './messageTimes';
 import { markAsRead, markConversationAsRead } from './readReceipts';
 import { receiveMessage } from './receiver';

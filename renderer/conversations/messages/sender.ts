@@ -1,12 +1,11 @@
 import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
-import { logger } from '../../core/log';
+import { logFailure, logger } from '../../core/log';
 import { asRecord, safeJsonParse } from '../../core/net';
 import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
 import { MessagesDatabase } from '../../store';
 import { type FileProgress, fileService, type PickedFile, type UploadResult } from '../files';
 import { currentUserHelper } from './currentUser';
 import { parseStoredLinkPreview } from './linkPreview';
-import { logFailure } from './logFailure';
 import { refreshConversationUsername } from './peerName';
 import { makePreviewImageUploader, toWirePreview } from './previewPicture';
 

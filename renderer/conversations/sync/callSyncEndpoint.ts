@@ -1,7 +1,6 @@
-import { API_URL, SYNC_TIMEOUT_MS } from '../../core/constants';
-import { withinTime } from '../../core/helpers';
+import { SYNC_TIMEOUT_MS } from '../../core/constants';
 import { logger } from '../../core/log';
-import { asRecord, timedFetch } from '../../core/net';
+import { asRecord, requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import type { SyncResponse } from './syncAnswer';
 
@@ -23,26 +22,20 @@ export async function callSyncEndpoint(
   options: SyncOptions = {},
 ): Promise<SyncResponse> {
   try {
-    const token = getAuthToken();
-    if (!token) throw new Error('No hay token de autenticacion');
+    if (!getAuthToken()) throw new Error('No hay token de autenticacion');
     const { messagesLimit = 50, includeMediaMetadata = true, pageSize = 100 } = options;
     const { conversationsCursor = null } = options;
-    const answer = await timedFetch(
-      `${API_URL}/sync`,
-      {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-        body: JSON.stringify({
-          sync_token: syncToken,
-          resource_types: resourceTypes,
-          options: { messagesLimit, includeMediaMetadata, conversationsCursor, pageSize },
-        }),
+    const answer = await requestService('/sync', {
+      method: 'POST',
+      body: {
+        sync_token: syncToken,
+        resource_types: resourceTypes,
+        options: { messagesLimit, includeMediaMetadata, conversationsCursor, pageSize },
       },
-      SYNC_TIMEOUT_MS,
-    );
+      timeoutMs: SYNC_TIMEOUT_MS,
+    });
     if (!answer.ok) throw await readRefusal(answer);
-    // An answer that breaks off, as when the computer falls asleep, must not hold up the next run.
-    const body = await withinTime<unknown>(answer.json(), SYNC_TIMEOUT_MS);
+    const body: unknown = await answer.json();
     if (!body) throw new Error('No se recibio respuesta del servidor');
     return (asRecord(body).data ?? body) as SyncResponse;
   } catch (error) {

@@ -3,10 +3,11 @@ import { API_URL } from '../../core/constants';
 import { desktopApi } from '../../core/desktop';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
-import { timedFetch } from '../../core/net';
+import { fetchFile } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import type { VoiceGender } from '../../core/ui';
 import { watchAccount } from '../../store';
+import { readInPieces } from '../files';
 import { retryWhileEngineBusy } from '../languages';
 import { audioTypeOf, detectAudioTypeFromBlob, getExtensionFromMimeType } from './audioTypes';
 import { type AudioTranslationMetadata, openArchive, readMetadata } from './translatedArchive';
@@ -59,14 +60,14 @@ export class AudioTranslationService {
       logger.messaging.log(
         `[AudioTranslationService] Descargando audio desde: ${address.slice(0, 80)}...`,
       );
-      const answer = await timedFetch(address);
+      const answer = await fetchFile(address);
       if (!answer.ok) {
         logger.messaging.error(
           `[AudioTranslationService] Error descargando audio: ${answer.status}`,
         );
         return failure('chat.voiceMessage.errorTranslating');
       }
-      const audio = await answer.blob();
+      const audio = await readInPieces(answer);
       const type = await audioTypeOf(audio, answer.headers.get('Content-Type'), address);
       return await this.translateAudio({
         audioFile: new Blob([audio], { type }),
@@ -106,7 +107,7 @@ export class AudioTranslationService {
         );
         return failure('chat.voiceMessage.errorTranslating');
       }
-      const archive = new Uint8Array(await answer.arrayBuffer());
+      const archive = new Uint8Array(await (await readInPieces(answer)).arrayBuffer());
       // The file would land in the folder of whoever has signed in meanwhile.
       if (!isSameAccount()) throw new Error('The account has changed');
       return await this.unpack(archive);
@@ -175,7 +176,7 @@ export const audioTranslationService = AudioTranslationService.getInstance();
 function send(body: FormData, token: string): Promise<Response> {
   const endsAtMs = Date.now() + TIMEOUT;
   const request = { method: 'POST', headers: { Authorization: `Bearer ${token}` }, body };
-  const ask = () => timedFetch(API_ENDPOINT, request, endsAtMs - Date.now());
+  const ask = () => fetchFile(API_ENDPOINT, request, endsAtMs - Date.now());
   return withinTime(retryWhileEngineBusy(ask), TIMEOUT);
 }
 

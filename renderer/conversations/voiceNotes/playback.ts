@@ -1,5 +1,4 @@
-import { logger } from '../../core/log';
-import { logFailure } from '../messages';
+import { logFailure, logger } from '../../core/log';
 import { createObservedState } from './observedState';
 
 export interface PlaybackState {

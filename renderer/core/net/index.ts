@@ -19,6 +19,7 @@ export {
 export { asRecord, safeJsonParse } from './json';
 export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';
 export * from './meetingValues';
+export { requestService, type ServiceRequest, serviceHeaders } from './requestService';
 export { retryDelay } from './retryDelay';
 export { summariseErrorBody } from './summariseErrorBody';
-export { timedFetch } from './timedFetch';
+export { fetchFile, fetchWithTimeout, timedFetch } from './timedFetch';

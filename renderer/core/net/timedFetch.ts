@@ -1,21 +1,57 @@
-const DEFAULT_TIMEOUT_MS = 30_000;
+const TIMEOUT_MS = 30_000;
+const STATUSES_WITHOUT_BODY = [204, 205, 304];
+
+type Options = Omit<RequestInit, 'signal'>;
+
+/** The page's own, unless a caller brings others. */
+export interface RequestMeans {
+  hacerFetch?: typeof fetch;
+  programar?: (run: () => void, delayMs: number) => unknown;
+  cancelar?: (timer: never) => void;
+}
 
 /**
- * One plain request that is given up when no answer has begun in time. Rejects then, and when the
- * network fails; any answer, also a refusal, is an answer. Its body may take as long as it needs.
+ * One request that is given up when its answer has not been read in time. Rejects then, and when the
+ * network fails; any answer, also a refusal, is an answer.
  */
-export async function timedFetch(
+export async function fetchWithTimeout<Result>(
   address: string,
-  options: Omit<RequestInit, 'signal'> = {},
-  timeoutMs = DEFAULT_TIMEOUT_MS,
-): Promise<Response> {
+  options: Options,
+  readAnswer: (answer: Response) => Result | Promise<Result>,
+  timeoutMs = TIMEOUT_MS,
+  { hacerFetch = fetch, programar = setTimeout, cancelar = clearTimeout }: RequestMeans = {},
+): Promise<Result> {
   const controller = new AbortController();
-  const timer = setTimeout(() => {
-    controller.abort(new DOMException('The request timed out', 'TimeoutError'));
-  }, timeoutMs);
+  const giveUp = () => controller.abort(new DOMException('The request timed out', 'TimeoutError'));
+  const timer = programar(giveUp, timeoutMs);
+  const { signal } = controller;
   try {
-    return await fetch(address, { ...options, signal: controller.signal });
+    // What comes is private, and the engine's own copies would lie open on the disk.
+    return await readAnswer(await hacerFetch(address, { cache: 'no-store', ...options, signal }));
   } finally {
-    clearTimeout(timer);
+    cancelar(timer as never);
   }
+}
+
+/** The whole answer in time: for all that is no file. */
+export function timedFetch(
+  address: string,
+  options: Options = {},
+  timeoutMs?: number,
+): Promise<Response> {
+  return fetchWithTimeout(address, options, readWhole, timeoutMs);
+}
+
+/** Only the beginning of the answer in time: a large file may take as long as its pieces come. */
+export function fetchFile(
+  address: string,
+  options: Options = {},
+  timeoutMs?: number,
+): Promise<Response> {
+  return fetchWithTimeout(address, options, (answer) => answer, timeoutMs);
+}
+
+async function readWhole(answer: Response): Promise<Response> {
+  const body = await answer.blob();
+  return new Response(STATUSES_WITHOUT_BODY.includes(answer.status) ? null : body, answer);
 }

@@ -1,7 +1,6 @@
 import { logger, urlTemplate } from '../../core/log';
-import { asRecord, safeJsonParse } from '../../core/net';
+import { asRecord, requestService, type ServiceRequest, safeJsonParse } from '../../core/net';
 import { asList } from '../answers';
-import { requestService, type ServiceRequest } from '../requests';
 import { type DeviceClass, deviceClassOf } from './deviceClass';
 
 /** One device on which the account is signed in. */

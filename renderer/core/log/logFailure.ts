@@ -1,14 +1,15 @@
-import { logger } from '../../core/log';
+import { type Logger, logger } from './logger';
 
-/** Passes the failure on to who has to decide. */
+/** Logs a failure on its way to who has to decide. */
 export async function logFailure<Value>(
   complaint: string,
   work: () => Promise<Value>,
+  log: Logger = logger.messaging,
 ): Promise<Value> {
   try {
     return await work();
   } catch (error) {
-    logger.messaging.error(complaint, error);
+    log.error(complaint, error);
     throw error;
   }
 }

@@ -1,0 +1,37 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { fetchFile, timedFetch } from './timedFetch';
+
+const fetching = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  // Each answer begins at once, and never ends.
+  fetching.mockImplementation(async (_address: string, { signal }: { signal: AbortSignal }) => {
+    const start = (body: ReadableStreamDefaultController) =>
+      signal.addEventListener('abort', () => body.error(signal.reason));
+    return new Response(new ReadableStream({ start }));
+  });
+  vi.stubGlobal('fetch', fetching);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it('gives up on an answer that begins and does not end, unless it is a file', async () => {
+  const failure = expect(timedFetch('https://a', {}, 500)).rejects.toThrow('timed out');
+  await vi.advanceTimersByTimeAsync(500);
+  await failure;
+  expect((await fetchFile('https://a', {}, 500)).ok).toBe(true);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+it('leaves no copy with the engine', async () => {
+  await fetchFile('https://a');
+  expect(fetching).toHaveBeenLastCalledWith(
+    'https://a',
+    expect.objectContaining({ cache: 'no-store' }),
+  );
+});
