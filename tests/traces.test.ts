@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import texts from '../locales/es.json';
 import { next, startTestService, type TestService, textMessage } from '../service/testing';
 import { toPngAddress } from '../shell/capture/png';
@@ -11,6 +11,7 @@ import { startTavio } from './tavio';
 
 const TYPED = 'Nos vemos en la Casa Azul';
 const RECEIVED = 'La llave queda bajo la maceta';
+const PATIENCE = { timeout: 30_000, interval: 200 };
 const PROFILE = { preferred_language: 'es', voice_gender: 'female' };
 
 let userData: string;
@@ -63,9 +64,14 @@ it('leaves nothing of a person in the clear on the disk', async () => {
   const second = await startTavio({ apiOrigin: service.origin, userData });
   const again = await second.page();
   await openChat(again);
+  // The engine writes its storage a little later.
+  await vi.waitUntil(() => findTraces(userData, { address: ana.email }).length > 0, PATIENCE);
   await again.getByRole('link', { name: texts.tabs.account }).click();
   await again.getByRole('button', { name: texts.account.sections.logout }).click();
   await again.getByLabel(texts.login.email, { exact: true }).waitFor();
+  // At once, and not only after the next start has tidied up.
+  const isGone = () => findTraces(userData, { address: ana.email }).length === 0;
+  await vi.waitUntil(isGone, PATIENCE);
   expect(await second.quit()).toBe(0);
 
   const traces = findTraces(userData, {

@@ -97,6 +97,17 @@ it('makes a screen once, although each whole-window route looks at the session a
   expect(screenMade).toHaveBeenCalledOnce();
 });
 
+it('leaves the screen where it is while the person changes their profile', async () => {
+  await openAt('/account');
+  service.replies['PATCH /users/profile'] = () => new Promise(() => {});
+  await act(async () => {
+    void AuthStore.getState().updateProfile({ preferredLanguage: 'de' });
+  });
+  expect(service.count('PATCH /users/profile')).toBe(1);
+  expect(page.container.textContent).toBe('/account');
+  expect(screenMade).toHaveBeenCalledOnce();
+});
+
 it('takes who has no name yet back into the sign-up', async () => {
   service.replies['GET /users/me'] = { body: { data: { needs: { username: true } } } };
   await openAt('/contacts');

@@ -4,7 +4,7 @@ import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DownloadProgress, ReleaseInfo, UpdateStatus } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../../core/desktop';
-import { wait } from '../../core/helpers';
+import { formatFileSize, wait } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { Button, type ButtonLook, IconButton } from '../../core/ui';
 import './UpdateNotification.css';
@@ -151,8 +151,5 @@ function useRunningVersion(): string {
 }
 
 export function formatBytes(bytes: number): string {
-  if (bytes < 1024) return `${Math.round(bytes)} B`;
-  const kilobytes = bytes / 1024;
-  if (kilobytes < 1024) return `${kilobytes.toFixed(1)} KB`;
-  return `${(kilobytes / 1024).toFixed(1)} MB`;
+  return formatFileSize(bytes, { decimals: 1, keepsZeros: true });
 }

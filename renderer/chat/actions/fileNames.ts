@@ -1,3 +1,5 @@
+import { formatFileSize } from '../../core/helpers';
+
 const TYPES: Record<string, string> = {
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
@@ -52,7 +54,7 @@ export function fileNameOf(path: string): string {
 
 /** "1.5 MB" */
 export function formatMegabytes(bytes: number): string {
-  return `${Math.round((bytes / 1024 ** 2) * 10) / 10} MB`;
+  return formatFileSize(bytes, { decimals: 1, unit: 'MB' });
 }
 
 function extensionOf(name: string): string {

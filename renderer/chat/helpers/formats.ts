@@ -1,17 +1,11 @@
-const UNITS = ['B', 'KB', 'MB', 'GB'];
+import { formatFileSize } from '../../core/helpers';
+
 const DAY_MS = 24 * 60 * 60 * 1000;
 const SOON_DAYS = 3;
 
 /** "1.5 MB"; empty when there is nothing to tell. */
 export function formatBytes(bytes: number | null | undefined): string {
-  let size = Number.isFinite(bytes) ? (bytes as number) : 0;
-  if (size <= 0) return '';
-  let unit = 0;
-  while (size >= 1024 && unit < UNITS.length - 1) {
-    size /= 1024;
-    unit += 1;
-  }
-  return `${unit === 0 ? Math.round(size) : Math.round(size * 10) / 10} ${UNITS[unit]}`;
+  return bytes && bytes > 0 && Number.isFinite(bytes) ? formatFileSize(bytes, { decimals: 1 }) : '';
 }
 
 /** "1:05" */

@@ -32,7 +32,7 @@ export interface RequestOptions {
   requireAuth?: boolean;
   /** False for what must not happen twice. */
   retry?: boolean | Partial<RetryPolicy>;
-  /** Milliseconds for each attempt, until the answer begins. */
+  /** Milliseconds for each attempt, with its whole answer. */
   timeout?: number;
   /**
    * What a 401 means: the session has ended, and the window signs out; or only this one thing was

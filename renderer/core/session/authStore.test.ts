@@ -207,6 +207,12 @@ describe('signing out', () => {
     await state().validateSession();
     around.desktop.callWindow.close.mockRejectedValue(new Error('stuck'));
     localStorage.setItem('@user_language', 'en');
+    const purge = around.desktop.borrarElAlmacenLocalDeVerdad;
+    let purged: string[] = [];
+    purge.mockImplementation(async () => {
+      purged = Object.keys(localStorage);
+      return { success: true };
+    });
     await state().logout();
 
     expect(console.error).toHaveBeenCalledWith(
@@ -223,6 +229,8 @@ describe('signing out', () => {
     expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenCalledWith('ana');
     expect(state()).toMatchObject({ user: null, isAuthenticated: false, isLoading: false });
     expect(getAuthToken()).toBeNull();
+    expect(purge).toHaveBeenCalledTimes(2);
+    expect(purged).not.toContain(USER_DATA_KEY);
     await vi.advanceTimersByTimeAsync(300);
     expect(around.stored).toEqual(new Map([['tavio.rastro.purgado.v1', true]]));
     expect([USER_DATA_KEY, '@user_language'].map((key) => localStorage.getItem(key))).toEqual([

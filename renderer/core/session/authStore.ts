@@ -21,7 +21,7 @@ interface SessionState {
   /** Signed in, with nothing left to do in the sign-up. */
   isAuthenticated: boolean;
   entroConGoogle: boolean;
-  /** An action runs: signing in, up or out, looking at the session, changing the profile. */
+  /** Somebody signs in, up or out, or it is not yet known whether the session is good: no screen then. */
   isLoading: boolean;
   /** What the login and register screens show. */
   error: string | null;
@@ -198,10 +198,11 @@ export const AuthStore = create<AuthState>()(
       },
 
       async updateProfile(changes) {
-        await begin();
+        const accountId = currentAccountId();
+        set({ error: null });
         const result = await authService.updateProfile(changes);
-        if (result.success) set({ user: result.user, isLoading: false });
-        else set({ error: result.error ?? null, isLoading: false });
+        if (!sameAccount(accountId, currentAccountId())) return false;
+        set(result.success ? { user: result.user } : { error: result.error ?? null });
         return result.success;
       },
 

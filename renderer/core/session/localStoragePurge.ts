@@ -4,14 +4,14 @@ import { logger } from '../log';
 const PURGED_KEY = 'tavio.rastro.purgado.v1';
 
 /**
- * Earlier versions kept the session token in the local storage. A deleted value lives on in the
- * storage's files for long, so these are made anew, once for each installation.
+ * Earlier versions kept the session token in the local storage. The files are made anew for it once on
+ * each installation.
  */
 export async function purgeLegacyStoreOnce(): Promise<void> {
   if (!hasDesktop()) return;
   try {
     const flag = await desktopApi.persistentStore.get(PURGED_KEY);
-    if ((flag.success && flag.data) || !(await purgeLegacyStore())) return;
+    if ((flag.success && flag.data) || !(await purgeLocalStorage())) return;
     await desktopApi.persistentStore.set(PURGED_KEY, true);
     logger.auth.log('[Rastro] Almacén local purgado: los testigos viejos ya no están en el disco');
   } catch (error) {
@@ -19,8 +19,11 @@ export async function purgeLegacyStoreOnce(): Promise<void> {
   }
 }
 
-/** Every setting survives. Answers whether the files were made anew. */
-async function purgeLegacyStore(): Promise<boolean> {
+/**
+ * A deleted value lives on in the storage's files for long, so these are made anew. Every setting
+ * survives. Answers whether it worked.
+ */
+export async function purgeLocalStorage(): Promise<boolean> {
   if (!hasDesktop()) return false;
   const settings = snapshotLocalStorage();
   const answer = await desktopApi.borrarElAlmacenLocalDeVerdad();

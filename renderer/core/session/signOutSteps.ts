@@ -2,6 +2,7 @@ import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
 import { callSocketService, messagingSocketService } from '../sockets';
 import { authService } from './authService';
+import { purgeLocalStorage } from './localStoragePurge';
 
 /** The windows close before the sockets go down, and the service is told while there is a token. */
 const STEPS: [label: string, step: () => unknown][] = [
@@ -15,6 +16,8 @@ const STEPS: [label: string, step: () => unknown][] = [
   ['socket principal', () => callSocketService.disconnect()],
   ['socket de mensajería', () => messagingSocketService.disconnect()],
   ['avisar al servidor', () => authService.logout()],
+  // The name and the address of who leaves have just been deleted there.
+  ['purgar el almacén local', purgeLocalStorage],
 ];
 
 /** A step that fails stops none of the others. */

@@ -5,6 +5,7 @@ import { useAvailableLanguages } from '../../core/configuration';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
 import { Card, Spinner, showAlert } from '../../core/ui';
+import { useIsShown } from '../useIsShown';
 import { appLanguageName, translatedName } from './appLanguageNames';
 import { LanguageList } from './LanguageList';
 import { SettingsPage } from './SettingsPage';
@@ -13,6 +14,7 @@ import { SettingsPage } from './SettingsPage';
 export function LanguageSelectScreen() {
   const { t, i18n } = useTranslation();
   const navigate = useNavigate();
+  const isShown = useIsShown();
   const selected = AuthStore((state) => state.user?.preferredLanguage) || 'es';
   const [isSaving, setIsSaving] = useState(false);
   const languages = useAvailableLanguages()
@@ -26,9 +28,11 @@ export function LanguageSelectScreen() {
   async function choose(code: string) {
     if (code === selected) return navigate(-1);
     setIsSaving(true);
-    if (await saveLanguage(code)) navigate(-1);
-    else showAlert(t('account.language.updateFailed'));
+    const isSaved = await saveLanguage(code);
     setIsSaving(false);
+    // The person may have gone elsewhere meanwhile.
+    if (!isSaved) showAlert(t('account.language.updateFailed'));
+    else if (isShown()) navigate(-1);
   }
 
   return (

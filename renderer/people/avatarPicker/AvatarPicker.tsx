@@ -1,6 +1,7 @@
 import { Pencil, UserRound, UsersRound } from 'lucide-react';
 import { type ChangeEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { formatFileSize } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { Button, ConfirmDialog, Dialog, Spinner, showAlert } from '../../core/ui';
 import { avatarService } from '../avatarService';
@@ -85,7 +86,8 @@ export function AvatarPicker({
     setPicked(undefined);
     const file = await reduce(cropped);
     if (file.size > AVATAR_MAX_BYTES) {
-      showAlert(t('avatarPicker.tooLarge', { size: toMegabytes(file.size), limit: AVATAR_LIMIT }));
+      const size = formatFileSize(file.size, { decimals: 1 });
+      showAlert(t('avatarPicker.tooLarge', { size, limit: AVATAR_LIMIT }));
     } else if (isGroup) {
       const made = URL.createObjectURL(file);
       setAddress(made);
@@ -214,8 +216,4 @@ async function reduce(file: File): Promise<File> {
     reduced.error,
   );
   return file;
-}
-
-function toMegabytes(bytes: number): string {
-  return `${Math.round((bytes / 1024 / 1024) * 10) / 10} MB`;
 }
