@@ -50,6 +50,13 @@ it('waits only so long for the master key, and still takes one that comes later'
   expect(store.isAvailable()).toBe(true);
 });
 
+it('counts as missing for good, not as locked, once the desktop has said that there is none', async () => {
+  const store = createKeyStore(async () => null, { longestLookMs: 5 });
+  await store.open({ mayAsk: false });
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(store.isLocked()).toBe(false);
+});
+
 describe("with the desktop's keyring", () => {
   let testBus: TestBus;
   let bus: MessageBus;

@@ -47,10 +47,14 @@ export function createKeyStore(
       let attempt = running.get(mayAsk);
       if (!attempt) {
         const limitMs = mayAsk ? longestQuestionMs : longestLookMs;
-        const silence = wait(limitMs, undefined, { ref: false }).then(() => {
-          if (!isAvailable()) masterKey = 'locked';
+        let hasAnswer = false;
+        const answer = read(mayAsk).then(() => {
+          hasAnswer = true;
         });
-        attempt = Promise.race([read(mayAsk), silence]).finally(() => running.delete(mayAsk));
+        const silence = wait(limitMs, undefined, { ref: false }).then(() => {
+          if (!hasAnswer && !isAvailable()) masterKey = 'locked';
+        });
+        attempt = Promise.race([answer, silence]).finally(() => running.delete(mayAsk));
         running.set(mayAsk, attempt);
       }
       await attempt;
