@@ -1,0 +1,1 @@
+export { isDarkColor, speakerColor } from './speakerColor';

@@ -1,0 +1,20 @@
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+/** Making a formatter takes long; one for each language and form is enough. */
+export function cachedDateTimeFormat(
+  locale: string,
+  options: Intl.DateTimeFormatOptions,
+): Intl.DateTimeFormat {
+  const key = `${locale}|${JSON.stringify(options)}`;
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, options);
+  formats.set(key, format);
+  return format;
+}
+
+/** Hours and minutes, as the language writes them; nothing for a time that is none. */
+export function formatTimeHM(time: number | Date, locale: string): string {
+  const date = new Date(time);
+  // The engine's formats throw for it, and would take the whole screen along.
+  if (Number.isNaN(date.getTime())) return '';
+  return cachedDateTimeFormat(locale, { hour: '2-digit', minute: '2-digit' }).format(date);
+}

@@ -1,0 +1,2 @@
+export { cachedDateTimeFormat, formatTimeHM } from './dateTimeFormats';
+export { formatLastSeen } from './formatLastSeen';
