@@ -5,6 +5,7 @@ export const STARTUP_DONE_EVENT = 'tavio:arranque-listo';
 export let startupDone = false;
 
 export function markStartupDone(): void {
+  if (startupDone) return;
   startupDone = true;
   window.dispatchEvent(new Event(STARTUP_DONE_EVENT));
 }

@@ -22,6 +22,8 @@ import { toGroupRow, toMemberRow } from './groupRows';
 
 /** What the service answers to those who don't belong to a group. */
 const STRANGER_STATUSES = [403, 404];
+/** As many requests as an engine sends to one host at the same time. */
+const GROUPS_AT_A_TIME = 6;
 
 export interface GroupDraft {
   name: string;
@@ -106,20 +108,19 @@ export class GroupsService {
     return logged('obteniendo grupos', async (isSameAccount) => {
       const answer = await ask('Failed to fetch groups', '/groups');
       const groups = asList(answer.groups).map(toGroupRow);
-      for (const group of groups) {
-        // A group that is stored loses its members, the person's own place in it among them: so they
-        // have to be at hand.
-        const members = await fetchMembers(group.id, 'Failed to fetch group members').catch(
-          (error) => {
-            const line = `  ⚠️ [GroupsService] Error obteniendo miembros del grupo ${group.id}:`;
-            logger.messaging.warn(line, error);
-            return [];
-          },
-        );
-        if (!isSameAccount()) break;
-        if (members.length > 0) await storeWhole(group, members);
-        else await storeWithoutMembers(group);
-      }
+      // Shared by the workers: each takes the next group that nobody has taken.
+      const waiting = groups.values();
+      const storeNext = async () => {
+        for (const group of waiting) {
+          // A group that is stored loses its members, the person's own place in it among them: so
+          // they have to be at hand.
+          const members = await fetchMembersOrNone(group.id);
+          if (!isSameAccount()) return;
+          if (members.length > 0) await storeWhole(group, members);
+          else await storeWithoutMembers(group);
+        }
+      };
+      await Promise.all(Array.from({ length: GROUPS_AT_A_TIME }, storeNext));
       return groups;
     });
   }
@@ -312,6 +313,16 @@ async function storeWithoutMembers(group: GroupRow): Promise<void> {
 
 async function fetchMembers(groupId: string, failure: string): Promise<GroupMemberRow[]> {
   return readMembers(await ask(failure, `${groupPath(groupId)}/members`), groupId);
+}
+
+async function fetchMembersOrNone(groupId: string): Promise<GroupMemberRow[]> {
+  try {
+    return await fetchMembers(groupId, 'Failed to fetch group members');
+  } catch (error) {
+    const line = `  ⚠️ [GroupsService] Error obteniendo miembros del grupo ${groupId}:`;
+    logger.messaging.warn(line, error);
+    return [];
+  }
 }
 
 function readMembers(answer: Record<string, unknown>, groupId: string): GroupMemberRow[] {

@@ -229,6 +229,7 @@ async function start(): Promise<void> {
     await groupsService.init();
     if (!isSameAccount()) return;
     set({ isServiceReady: true });
+    await get().loadGroups();
     await get().loadGroups(true);
   } catch (error) {
     logger.messaging.error('❌ [GroupsStore] Error inicializando servicio:', error);

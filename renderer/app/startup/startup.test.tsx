@@ -89,7 +89,7 @@ it('shows the screens also when the database can not be opened, and tries again 
   vi.mocked(openAccountDatabase).mockResolvedValue('abierta');
   await act(async () => retryLocalData());
   expect(LocalDataStore.getState().phase).toBe('open');
-  expect(useMessagesStore.getState().loadConversations).toHaveBeenCalledOnce();
+  expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
 });
 
 it('opens nothing any more for who signed out while their database was shut', async () => {
@@ -100,6 +100,17 @@ it('opens nothing any more for who signed out while their database was shut', as
   await act(async () => retryLocalData());
   expect(openAccountDatabase).toHaveBeenCalledOnce();
   expect(LocalDataStore.getState().phase).toBe('open');
+});
+
+it('shows the stored chats although the service takes every request and answers none', async () => {
+  vi.mocked(callSocketService.connect).mockReturnValue(new Promise(() => {}));
+  vi.mocked(useMessagesStore.getState().loadConversations).mockImplementation(async () => {
+    const chat = { id: 'ana_ben', user_id: 'ben', username: 'ben', last_message_time: 1 };
+    useMessagesStore.setState({ conversations: [chat] });
+  });
+  await openWindow();
+  await signIn(ANA);
+  expect(started).toHaveBeenCalledOnce();
 });
 
 it('leaves the settings of who is about to be restored, and takes them when they leave', async () => {

@@ -75,11 +75,16 @@ async function start(
     const isOpen = !accountId || openLocalData(accountId, { isCurrent, onShut: markStartupDone });
     if (!(await isOpen)) return;
     addStoreListeners();
-    await still(callSocketService.connect());
     // Both take back how far the account has synchronised, before that is read.
     repairReadState(accountId);
     await still(repairSelfChat(accountId));
     await still(syncService.init(accountId));
+    // What this computer holds is there to read, whether the service answers or not.
+    await still(GroupsStore.getState().loadGroups());
+    await still(useMessagesStore.getState().loadConversations());
+    if (useMessagesStore.getState().conversations.length > 0) markStartupDone();
+
+    await still(callSocketService.connect());
     const kind = syncService.needsFullSync() ? 'completa' : 'incremental';
     logger.general.info(`[App] Sincronización ${kind}`);
     const isSynced = await still(syncService.sync(...FIRST_SYNC));

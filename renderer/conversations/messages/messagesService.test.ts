@@ -31,3 +31,10 @@ it('lists conversations under the names that the contacts have', async () => {
   ]);
   expect(rename).toHaveBeenCalledExactlyOnceWith('bea', 'bea2');
 });
+
+it('lists conversations although the service never names the contacts', async () => {
+  const stored = { id: 'ana', user_id: 'ana', username: 'ana' } as StoredConversation;
+  vi.spyOn(database, 'getConversations').mockResolvedValue([stored]);
+  vi.spyOn(contactsService, 'getContacts').mockReturnValue(new Promise(() => {}));
+  expect(await messagesService.getConversations()).toMatchObject([stored]);
+});

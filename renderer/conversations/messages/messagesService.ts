@@ -1,4 +1,5 @@
 import type { MessageRow } from '../../../bridge';
+import { withinTime } from '../../core/helpers';
 import { logFailure, logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
 import { contactsService } from '../../people';
@@ -23,6 +24,9 @@ import {
   sendMessage,
 } from './sender';
 import { repeatUnconfirmed } from './unconfirmed';
+
+/** A service that is slow to name the contacts must not hide the chats: the names come with the next list. */
+const CONTACTS_WAIT_MS = 500;
 
 const database = MessagesDatabase.getInstance();
 
@@ -98,12 +102,15 @@ async function init(): Promise<void> {
     logger.messaging.log('[MessagesService] Sin sesión: no se abre el socket de mensajería');
     return;
   }
-  await messagingSocketService.connect();
+  // What is stored can be read meanwhile. It tells of a failure itself, and comes up later by itself.
+  messagingSocketService.connect().catch(() => {});
 }
 
 async function getConversations(): Promise<StoredConversation[]> {
   const rows = await database.getConversations();
-  const contacts = await contactsService.getContacts().catch(() => []);
+  const contacts = await withinTime(contactsService.getContacts(), CONTACTS_WAIT_MS).catch(
+    () => [],
+  );
   const known = new Map(contacts.map((contact) => [contact.odooId, contact]));
   return Promise.all(
     rows.map(async (stored) => {
