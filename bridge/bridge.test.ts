@@ -23,6 +23,15 @@ describe('the member table', () => {
   });
 });
 
+it('logs a line also with what can not cross the bridge', () => {
+  const cyclic: Record<string, unknown> = {};
+  cyclic.self = cyclic;
+  const { pack } = members.log.write;
+  const entry = { level: 'warn', category: 'call', message: 'Ended [args not serializable]' };
+  expect(pack('warn', 'call', 'Ended', [cyclic])).toEqual(entry);
+  expect(pack('warn', 'call', 'Ended', [{ code: 4 }])).toMatchObject({ args: [{ code: 4 }] });
+});
+
 describe('packets', () => {
   const roundTrip = (value: unknown) => {
     const { text, attachments } = encodePacket({ kind: 'answer', id: 1, value });

@@ -7,6 +7,7 @@ import type {
   Requests,
 } from './channels';
 import type { LogEntry } from './records';
+import { encodePacket } from './wire';
 
 /** Every member of `desktopApi`, by the name under which the pages know it. */
 export const members = {
@@ -132,12 +133,10 @@ export const members = {
   log: {
     write: message(
       'log-write',
-      (level: string, category: string, text: string, args?: unknown[]): LogEntry => ({
-        level,
-        category,
-        message: text,
-        args,
-      }),
+      (level: string, category: string, text: string, args?: unknown[]): LogEntry =>
+        canCross(args)
+          ? { level, category, message: text, args }
+          : { level, category, message: `${text} [args not serializable]` },
     ),
     getLogPath: request('log-get-path'),
   },
@@ -226,6 +225,16 @@ type ApiOf<Table> = {
 
 function request<Channel extends RequestChannel>(channel: Channel): RequestMember<Channel> {
   return { kind: 'request', channel };
+}
+
+/** Whoever logs an object that contains itself, or a function, wants a line and no error. */
+function canCross(value: unknown): boolean {
+  try {
+    encodePacket({ kind: 'message', channel: 'log-write', value });
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function message<Channel extends MessageChannel>(

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { createHash, X509Certificate } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
@@ -24,6 +25,13 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 process.on('uncaughtException', (error) => console.error('❌ [MAIN] Error sin atender:', error));
 process.on('unhandledRejection', (error) => console.error('❌ [MAIN] Promesa sin atender:', error));
 
+/** Without its folder or a display nothing can run, and whoever started it must hear why. */
+function giveUp(error: Error): never {
+  console.error(`❌ [MAIN] ${error.message}`);
+  if (IS_PACKAGED) spawnSync('notify-send', ['Tavio', error.message], { timeout: 2000 });
+  process.exit(1);
+}
+
 const shell = await createDesktopShell({
   isPackaged: IS_PACKAGED,
   settings: {
@@ -34,8 +42,7 @@ const shell = await createDesktopShell({
     allowListedAccounts: settings.allowListedAccounts,
   },
   paths: {
-    userData:
-      env.TAVIO_USER_DATA || join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Tavio'),
+    userData: env.TAVIO_USER_DATA || defaultUserData(),
     temp: tmpdir(),
     home: homedir(),
     resources: join(root, 'resources'),
@@ -51,9 +58,15 @@ const shell = await createDesktopShell({
   devToolsPort: IS_PACKAGED ? undefined : Number(env.TAVIO_DEVTOOLS_PORT) || undefined,
   updateKey: builtSettings.updateKey,
   trustedKey: IS_PACKAGED ? undefined : localServiceKey(),
-});
+}).catch(giveUp);
 // The program that `npm start` runs tells the person in the terminal.
 await startMainProcess(shell, settings, () => process.send?.('open'));
+
+/** A checkout talks to another service than the installed application, whose session is none of its own. */
+function defaultUserData(): string {
+  if (!IS_PACKAGED) return join(root, '.local', 'user-data');
+  return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Tavio');
+}
 
 /** The local service of this checkout made its own certificate, which no authority vouches for. */
 function localServiceKey(): string | undefined {

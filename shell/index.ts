@@ -8,7 +8,7 @@ import { addToMenu, createDesktopServices, type DesktopServices } from './deskto
 import type { AppPaths, DesktopShell, KeyStore } from './desktopShell';
 import { createEngine, findEngine } from './engine';
 import { createUpdateClient } from './updates';
-import { createWindowSystem } from './x11';
+import { createWindowSystem, type WindowSystem } from './x11';
 
 export type { AppPaths, DesktopShell } from './desktopShell';
 
@@ -53,7 +53,6 @@ const elsewhere: Pick<DesktopShell, 'attention' | 'macos'> = {
  */
 export async function createDesktopShell(options: ShellOptions): Promise<DesktopShell> {
   const { settings, paths, args } = options;
-  mkdirSync(paths.userData, { recursive: true, mode: 0o700 });
 
   const services = createDesktopServices({
     appName: 'Tavio',
@@ -66,10 +65,8 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
       save: (...request) => engine.dialogs.save(...request),
     },
   });
-  const isFirstInstance = await services.app.requestSingleInstanceLock();
-  const windowSystem = isFirstInstance
-    ? await createWindowSystem({ display: process.env.DISPLAY, headless: options.headless })
-    : null;
+  const isFirstInstance = await takeUserData(services, paths.userData);
+  const windowSystem = isFirstInstance ? await findDisplay(options) : null;
   const capture = createCapture({ display: windowSystem?.display ?? null });
   const engine = createEngine({
     windowSystem,
@@ -139,6 +136,27 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
       startAgain: () => startAfterExit(paths.executable),
     }),
   };
+}
+
+/** Answers whether this is the first instance with the folder. */
+async function takeUserData(services: DesktopServices, folder: string): Promise<boolean> {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    return await services.app.requestSingleInstanceLock();
+  } catch (error) {
+    const reason = (error as Error).message;
+    throw new Error(`Tavio can't write to its folder ${folder} (${reason})`, { cause: error });
+  }
+}
+
+async function findDisplay({ headless, isPackaged }: ShellOptions): Promise<WindowSystem> {
+  const ownDisplay = isPackaged ? 'never' : 'if-needed';
+  const windowSystem = await createWindowSystem({
+    display: process.env.DISPLAY,
+    virtual: headless ? 'always' : ownDisplay,
+  });
+  if (!windowSystem) throw new Error('Tavio finds no display for its windows');
+  return windowSystem;
 }
 
 /**

@@ -46,7 +46,7 @@ export async function startTestEngine(pages: Record<string, string>): Promise<Te
     logLevel: 'warning',
   });
 
-  const windowSystem = await createWindowSystem({ display: undefined, headless: true });
+  const windowSystem = await createWindowSystem({ display: undefined, virtual: 'always' });
   if (!windowSystem) throw new Error('The virtual display did not start');
   const desktop = createFakeShell();
   const devToolsPort = await findFreePort();

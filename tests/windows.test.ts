@@ -323,17 +323,35 @@ it('loads a page that crashed again', async () => {
   await window.close();
 });
 
-it('outlives the engine, and starts it again for the next window', async () => {
-  const [first, second] = await Promise.all([open(), open({ canRefuseClose: true })]);
+it('opens its windows again after the engine ended by itself, each as it was', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const [seen, hidden] = await Promise.all([
+    open({}, { role: 'call' }),
+    open({ canRefuseClose: true, show: false }),
+  ]);
   const allClosed = vi.fn();
-  engine.onWindowAllClosed(allClosed);
-  await engine.crash();
-  await vi.waitFor(() => expect(allClosed).toHaveBeenCalledTimes(1), 5000);
-  expect(first.events.filter((name) => name === 'closed')).toHaveLength(1);
-  expect(second.events).toEqual(['start-loading', 'closed']);
-  expect(engine.windows.all()).toEqual([]);
-  await expect(first.window.load()).rejects.toThrow('closed');
+  const removeListener = engine.onWindowAllClosed(allClosed);
+  // The second end comes soon after the first, when there is a pause.
+  for (let crashes = 1; crashes <= 2; crashes += 1) {
+    await engine.crash();
+    await vi.waitFor(async () => {
+      for (const { window, events } of [seen, hidden]) {
+        expect(events.filter((name) => name === 'start-loading').length).toBeGreaterThan(crashes);
+        expect(await engine.inPage(window, () => desktopApi.nombreDelAparato())).toBe('box');
+      }
+    }, 20_000);
+  }
+  expect(new URL(seen.window.address()).searchParams.get('role')).toBe('call');
+  await vi.waitFor(() => expect(seen.window.isVisible()).toBe(true), 5000);
+  expect(hidden.window.isVisible()).toBe(false);
+  expect(allClosed).not.toHaveBeenCalled();
+  expect(logged.mock.calls.join()).toContain('The engine ended by itself');
+  logged.mockRestore();
 
+  // With its last window it ends for good, and starts again for the next one.
+  await Promise.all([seen.window.close(), hidden.window.close()]);
+  await vi.waitFor(() => expect(allClosed).toHaveBeenCalledOnce(), 5000);
+  removeListener();
   const { window } = await open();
   expect(await engine.inPage(window, () => desktopApi.nombreDelAparato())).toBe('box');
   await window.close();

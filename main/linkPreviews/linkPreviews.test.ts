@@ -153,6 +153,11 @@ describe('the card of a page', () => {
   });
 
   it('is not held up by a page of a million elements in each other', async () => {
+    const icons = '<link rel="icon" href="data:,">'.repeat(100_000);
+    sites['long.example'] = page(`<title>${'Long '.repeat(1e6)}</title>${icons}`);
+    const long = await ask('fetch-link-preview', 'http://long.example/');
+    expect(long).toMatchObject({ data: { title: expect.stringMatching(/^Long .{1,1995}$/) } });
+
     sites['deep.example'] = page(`${'<b>'.repeat(1e6)}${'</i>'.repeat(1e6)}<title>Deep</title>`);
     const answer = await ask('fetch-link-preview', 'http://deep.example/');
     expect(answer).toMatchObject({ data: { title: 'Deep' } });

@@ -15,18 +15,23 @@ export function readWebPage(bytes: Buffer, contentType: string, pageAddress: str
   return readHtml(decode(bytes, contentType), pageAddress);
 }
 
+/** A card shows two lines; the rest would only travel with the message. */
+const MAX_TEXT_LENGTH = 2000;
+/** An address takes time to read, and a page can name a hundred thousand that lead nowhere. */
+const MAX_PICTURES = 10;
+
 function readHtml(html: string, pageAddress: string): WebPage {
   const metas = new Map<string, string>();
   const images: string[] = [];
   const icons: string[] = [];
-  const titles: string[] = [];
+  let title: string | undefined;
   let isTitleOpen = false;
 
   const parser = new FlatParser({
     onopentag(tag, attributes) {
       if (tag === 'title') {
-        isTitleOpen = true;
-        titles.push('');
+        isTitleOpen = title === undefined;
+        title ??= '';
       } else if (tag === 'meta') {
         const content = clean(attributes.content);
         for (const name of [attributes.property, attributes.name]) {
@@ -35,12 +40,16 @@ function readHtml(html: string, pageAddress: string): WebPage {
         }
       } else if (tag === 'link' && attributes.href) {
         const kinds = (attributes.rel ?? '').toLowerCase().split(/\s+/);
-        if (kinds.includes('image_src')) images.push(attributes.href);
-        if (kinds.some((kind) => kind.endsWith('icon'))) icons.push(attributes.href);
+        if (kinds.includes('image_src') && images.length < MAX_PICTURES) {
+          images.push(attributes.href);
+        }
+        if (kinds.some((kind) => kind.endsWith('icon')) && icons.length < MAX_PICTURES) {
+          icons.push(attributes.href);
+        }
       }
     },
     ontext(text) {
-      if (isTitleOpen) titles.push((titles.pop() ?? '') + text);
+      if (isTitleOpen && (title ?? '').length < MAX_TEXT_LENGTH) title += text;
     },
     onclosetag(tag) {
       if (tag === 'title') isTitleOpen = false;
@@ -49,7 +58,7 @@ function readHtml(html: string, pageAddress: string): WebPage {
   parser.end(html);
 
   return {
-    title: metas.get('og:title') ?? metas.get('twitter:title') ?? clean(titles[0]),
+    title: metas.get('og:title') ?? metas.get('twitter:title') ?? clean(title),
     description:
       metas.get('og:description') ?? metas.get('twitter:description') ?? metas.get('description'),
     image: [metas.get('og:image'), metas.get('twitter:image'), ...images, ...icons]
@@ -84,11 +93,15 @@ class FlatParser extends Parser {
 }
 
 function clean(text: string | undefined): string | undefined {
-  return text?.replaceAll('\u00a0', ' ').trim() || undefined;
+  return text?.slice(0, MAX_TEXT_LENGTH).replaceAll('\u00a0', ' ').trim() || undefined;
 }
 
+/** As browsers take it. Longer ones are most often a picture written out. */
+const MAX_ADDRESS_LENGTH = 65_536;
+
 function webAddress(address: string | undefined, pageAddress: string): string | undefined {
-  if (!address || !URL.canParse(address, pageAddress)) return undefined;
+  if (!address || address.length > MAX_ADDRESS_LENGTH) return undefined;
+  if (!URL.canParse(address, pageAddress)) return undefined;
   const { protocol, href } = new URL(address, pageAddress);
   return protocol === 'http:' || protocol === 'https:' ? href : undefined;
 }

@@ -23,7 +23,7 @@ const TYPES: Record<string, string> = {
 /** From the start of the process to the page's load event, beside an engine that only loads the page. */
 export async function measureStart(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'tavio-bench-'));
-  const display = await createWindowSystem({ display: undefined, headless: true });
+  const display = await createWindowSystem({ display: undefined, virtual: 'always' });
   if (!display) throw new Error('There is no display to measure on');
   const service = await startTestService();
   const files = createServer((request, response) => {

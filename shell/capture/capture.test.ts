@@ -21,7 +21,7 @@ let redWindow: number;
 
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
-  const created = await createWindowSystem({ display: undefined, headless: true });
+  const created = await createWindowSystem({ display: undefined, virtual: 'always' });
   if (!created) throw new Error('The virtual display did not start');
   system = created;
   application = await startTestApplication(system.display);

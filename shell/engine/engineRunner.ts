@@ -1,4 +1,5 @@
-import type { NativeWindow, WindowSystem } from '../x11';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type NativeWindow, WindowLost, type WindowSystem } from '../x11';
 import type { DevToolsEvents } from './devTools';
 import type { EngineProcess, EngineStart } from './engineProcess';
 import type { EngineWindow } from './engineWindow';
@@ -17,7 +18,10 @@ export interface EngineRunnerNeeds {
   productName: string;
 }
 
-/** Keeps one engine for all windows. When it has ended, by whatever cause, the next window starts it again. */
+/**
+ * Keeps one engine for all windows. When it ends without having been told to, its windows open again by
+ * themselves in a new one.
+ */
 export interface EngineRunner {
   /** Resolves when the window is on the display. */
   open(window: EngineWindow, address: string): Promise<void>;
@@ -25,18 +29,28 @@ export interface EngineRunner {
 }
 
 const LONGEST_OPENING_MS = 20_000;
+const OPENING_TRIES = 10;
+/** As long as an engine may take to end after it has closed its windows. */
+const ENGINE_END_MS = 2000;
+const ENGINE_ENDED = 'The engine has ended';
 
 export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
   const { windowSystem, windows } = needs;
   let running: EngineProcess | undefined;
+  let starting: Promise<unknown> | undefined;
+  let isEnding = false;
   let lastOpening: Promise<unknown> = Promise.resolve();
+  /** Id of the window whose page the engine is to open now; 0 for none. */
+  let beingOpened = 0;
+  const breather = createBreather();
 
   async function start(first: FirstWindow): Promise<void> {
     const engine = await needs.launch(first);
     running = engine;
     engine.ended.then(() => {
       running = undefined;
-      closeWindows();
+      if (isEnding) closeWindows();
+      else bringWindowsBack();
     });
     engine.devTools.on('Target.attachedToTarget', (target) => attach(engine, target));
     await engine.devTools.send('Target.setAutoAttach', {
@@ -54,6 +68,18 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
     }
   }
 
+  /** Those that are only being opened try again by themselves. */
+  function bringWindowsBack(): void {
+    const lost = [...windows.values()].filter((window) => window.displayId !== null);
+    if (lost.length === 0) return;
+    console.error(`[ENGINE] The engine ended by itself; windows that open again: ${lost.length}`);
+    breather.noteEnd();
+    for (const window of lost) {
+      const address = window.lose();
+      if (address) openAgain(window, address).catch((error) => window.end(error));
+    }
+  }
+
   /** A page has appeared: that of the window being opened, or one that nobody asked for. */
   function attach(
     { devTools, userAgent }: EngineProcess,
@@ -65,7 +91,9 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
       page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
       return;
     }
-    const window = openerId ? undefined : windows.get(windowIdOf(url));
+    // On a busy computer the page can be there before it knows its address.
+    const hasAddress = url !== '' && url !== 'about:blank';
+    const window = openerId ? undefined : windows.get(hasAddress ? windowIdOf(url) : beingOpened);
     if (!window || window.page) {
       page.closeNow();
       return;
@@ -73,57 +101,121 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
     const removeListener = devTools.on('Target.detachedFromTarget', (gone) => {
       if (gone.sessionId !== sessionId) return;
       removeListener();
-      window.end();
+      const end = () => {
+        // The window may have another page by now, in the next engine.
+        if (window.page === page) window.end();
+      };
+      if (window.mayGo) end();
+      // Nobody agreed to it, so most often the whole engine is about to end.
+      else setTimeout(end, ENGINE_END_MS).unref();
     });
     window
       .attach(page, {
         script: needs.scriptFor(window),
         userAgent: `${userAgent} ${needs.productName}`,
       })
-      .catch((error) => window.end(error));
+      .catch(() => page.closeNow());
+  }
+
+  /** One after the other, so that it is clear which window on the display is whose. */
+  function openInTurn(window: EngineWindow, address: string): Promise<void> {
+    const opening = lastOpening.then(async () => {
+      // Without a window it ends by itself, and would take the new one along.
+      if (![...windows.values()].some(({ page }) => page)) await running?.end();
+      if (!running) await breather.rest();
+      await openNow(window, address);
+    });
+    lastOpening = opening.catch((error) => {
+      console.error(`[ENGINE] A window did not open: ${error.message}`);
+    });
+    return opening;
+  }
+
+  /** An engine that is being replaced by a newer version can't be started for a while. */
+  async function openAgain(window: EngineWindow, address: string): Promise<void> {
+    for (let tries = OPENING_TRIES; ; tries -= 1) {
+      try {
+        return await openInTurn(window, address);
+      } catch (error) {
+        if (isEnding || window.isDestroyed() || tries === 1) throw error;
+        breather.noteEnd();
+        window.lose();
+      }
+    }
   }
 
   async function openNow(window: EngineWindow, address: string): Promise<void> {
     if (window.isDestroyed()) return;
+    if (isEnding) throw new Error('The application ends');
     if (!windowSystem) throw new Error('There is no display for a window');
     const { display } = windowSystem;
     const giveUp = new AbortController();
     const giveUpBecause = (reason: string) => giveUp.abort(new Error(reason));
     const timer = setTimeout(giveUpBecause, LONGEST_OPENING_MS, 'The window did not open');
-    window.on('closed', () => giveUpBecause('The window was closed'));
+    const removeListener = window.on('closed', () => giveUpBecause('The window was closed'));
 
+    const isShown = window.isVisible();
     let native: Promise<NativeWindow> | undefined;
     const expectWindow = (enginePid: number) => {
       const { signal } = giveUp;
-      native = windowSystem.expectWindow({ enginePid, hidden: !window.options.show, signal });
+      native = windowSystem.expectWindow({ enginePid, hidden: !isShown, signal });
       native.catch(() => {}); // told below, once the engine has answered
     };
+    beingOpened = window.id;
     try {
       if (running) {
         expectWindow(running.pid);
         running.openWindow(address);
       } else {
-        await start({ display, address, onSpawn: expectWindow });
+        starting = start({ display, address, onSpawn: expectWindow });
+        await starting;
       }
-      running?.ended.then(() => giveUpBecause('The engine has ended'));
-      if (native) window.adopt(await native);
+      if (!running) throw new WindowLost(ENGINE_ENDED);
+      running.ended.then(() => giveUp.abort(new WindowLost(ENGINE_ENDED)));
+      if (native) window.adopt(await native, { isShown });
     } finally {
+      beingOpened = 0;
       clearTimeout(timer);
+      removeListener();
       giveUp.abort();
     }
   }
 
   return {
-    /** One after the other, so that it is clear which window on the display is whose. */
-    open(window, address) {
-      const opening = lastOpening.then(() => openNow(window, address));
-      lastOpening = opening.catch((error) => {
-        console.error(`[ENGINE] A window did not open: ${error.message}`);
-      });
-      return opening;
+    async open(window, address) {
+      try {
+        await openInTurn(window, address);
+      } catch (error) {
+        if (!(error instanceof WindowLost) || window.isDestroyed()) throw error;
+        window.lose();
+        await openAgain(window, address);
+      }
     },
     async end() {
+      isEnding = true;
+      // One that is just starting would go on without us.
+      await starting?.catch(() => {});
       await running?.end();
+    },
+  };
+}
+
+const LONGEST_REST_MS = 30_000;
+
+/** After one end the engine starts again at once; one that ends again and again gets longer pauses. */
+function createBreather() {
+  let endsInARow = 0;
+  let lastEndMs = Number.NEGATIVE_INFINITY;
+  return {
+    noteEnd(): void {
+      const nowMs = performance.now();
+      endsInARow = nowMs - lastEndMs > 2 * LONGEST_REST_MS ? 1 : endsInARow + 1;
+      lastEndMs = nowMs;
+    },
+    async rest(): Promise<void> {
+      if (endsInARow < 2) return;
+      const restMs = Math.min(500 * 2 ** (endsInARow - 1), LONGEST_REST_MS);
+      await wait(Math.max(0, lastEndMs + restMs - performance.now()), undefined, { ref: false });
     },
   };
 }

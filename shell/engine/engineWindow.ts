@@ -28,24 +28,21 @@ const CRASH_PAUSE_MS = 5000;
 const LONGEST_CLOSE_MS = 3000;
 
 export class EngineWindow implements ShellWindow {
-  #markPrepared = () => {};
-
   readonly id: number;
   readonly options: WindowOptions;
   readonly connection: PageConnection;
-  /** The page may run: its script is registered. Also when the window closes before. */
-  readonly prepared = new Promise<void>((resolve) => {
-    this.#markPrepared = resolve;
-  });
 
   readonly #needs: EngineWindowNeeds;
   readonly #listeners = createListeners<WindowEvents>();
   #state: 'created' | 'opened' | 'closing' | 'closed' = 'created';
+  #preparation = createPreparation();
   #page: OpenedPage | null = null;
   #native: NativeWindow | null = null;
   /** Called before the window was on the display, in this order. */
   #postponed: ((native: NativeWindow) => void)[] = [];
   #isPlaced = false;
+  /** Whether it is to be seen, also while the engine opens it. */
+  #shows: boolean;
   #address = '';
   #load: { address: string; settle: (failure?: Error) => void } | null = null;
   #lastCrash = Number.NEGATIVE_INFINITY;
@@ -54,6 +51,7 @@ export class EngineWindow implements ShellWindow {
     this.#needs = needs;
     this.id = needs.id;
     this.options = needs.options;
+    this.#shows = needs.options.show;
     this.connection = createPageConnection((packet, reply) => needs.receive(this, packet, reply));
   }
 
@@ -92,6 +90,7 @@ export class EngineWindow implements ShellWindow {
   }
 
   show(): void {
+    this.#shows = true;
     this.#tellNative(async (native) => {
       await native.show();
       this.#place();
@@ -100,6 +99,7 @@ export class EngineWindow implements ShellWindow {
   }
 
   hide(): void {
+    this.#shows = false;
     this.#tellNative((native) => native.hide());
   }
 
@@ -144,7 +144,7 @@ export class EngineWindow implements ShellWindow {
   }
 
   isVisible(): boolean {
-    return this.#native?.isVisible ?? (this.options.show && !this.isDestroyed());
+    return this.#native?.isVisible ?? (this.#shows && !this.isDestroyed());
   }
 
   isMinimized(): boolean {
@@ -184,20 +184,24 @@ export class EngineWindow implements ShellWindow {
       }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
-    this.#markPrepared();
+    this.#preparation.end();
+  }
+
+  /** The page may run: its script is registered. Also when the window closes before. */
+  get prepared(): Promise<void> {
+    return this.#preparation.ended;
   }
 
   /** The window is on the display, or hidden there. */
-  adopt(native: NativeWindow): void {
-    const { minWidth, minHeight } = this.options;
+  adopt(native: NativeWindow, { isShown }: { isShown: boolean }): void {
     this.#native = native;
-    if (minWidth && minHeight) native.setMinSize(minWidth, minHeight);
-    let isShown = this.options.show;
+    this.#limitSize(native);
+    let isSeen = isShown;
     for (const event of ['show', 'hide', 'minimize', 'restore', 'focus', 'blur'] as const) {
       native.on(event, () => {
         // The display may tell of the first appearance now, or have told it already.
-        if (this.isDestroyed() || (event === 'show' && isShown)) return;
-        if (event === 'show' || event === 'hide') isShown = event === 'show';
+        if (this.isDestroyed() || (event === 'show' && isSeen)) return;
+        if (event === 'show' || event === 'hide') isSeen = event === 'show';
         this.#listeners.fire(event);
       });
     }
@@ -215,6 +219,11 @@ export class EngineWindow implements ShellWindow {
   /** Null before the engine has opened it, and after it has closed. */
   get page(): OpenedPage | null {
     return this.#page;
+  }
+
+  /** Nobody wonders when its page goes: it can't refuse to, or has agreed. */
+  get mayGo(): boolean {
+    return !this.options.canRefuseClose || this.#state === 'closing';
   }
 
   /** Its id on the X display, once it is there. */
@@ -254,6 +263,24 @@ export class EngineWindow implements ShellWindow {
     this.#load?.settle(reason);
   }
 
+  /**
+   * The window has gone with its engine, and shall open again as it was. Answers the address of its page;
+   * null for one that was closing anyway.
+   */
+  lose(): string | null {
+    if (this.#state === 'closing') this.end();
+    if (this.isDestroyed()) return null;
+    // Does nothing unless only the window failed to come.
+    this.#page?.closeNow();
+    this.#page = null;
+    this.#native = null;
+    this.#isPlaced = false;
+    this.#preparation.end();
+    this.#preparation = createPreparation();
+    if (this.#address) this.#listeners.fire('start-loading');
+    return this.#address || (this.#load?.address ?? null);
+  }
+
   /** The window is gone, or never came. */
   end(reason = new Error('The window was closed')): void {
     if (this.isDestroyed()) return;
@@ -263,7 +290,7 @@ export class EngineWindow implements ShellWindow {
     this.#page = null;
     this.#postponed.length = 0;
     this.connection.close();
-    this.#markPrepared();
+    this.#preparation.end();
     this.#load?.settle(reason);
     this.#listeners.fire('closed');
   }
@@ -319,6 +346,18 @@ export class EngineWindow implements ShellWindow {
       this.#lastCrash = Date.now();
       const reload = () => this.#tellPage(() => session.send('Page.reload'));
       setTimeout(reload, isFirst ? 0 : CRASH_PAUSE_MS);
+    });
+  }
+
+  /** The display counts its own pixels, of which a page's pixel has several on a fine screen. */
+  #limitSize(native: NativeWindow): void {
+    const { minWidth, minHeight } = this.options;
+    if (!minWidth || !minHeight) return;
+    this.#tellPage(async ({ session }) => {
+      const expression = 'devicePixelRatio';
+      const { result } = await session.send('Runtime.evaluate', { expression });
+      const scale = Number(result.value) || 1;
+      await native.setMinSize(Math.round(minWidth * scale), Math.round(minHeight * scale));
     });
   }
 
@@ -387,6 +426,14 @@ export class EngineWindow implements ShellWindow {
     if (this.#native) tell(this.#native);
     else this.#postponed.push(tell);
   }
+}
+
+function createPreparation() {
+  let end = () => {};
+  const ended = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  return { ended, end };
 }
 
 function isOwnAddress(address: string): boolean {

@@ -42,15 +42,18 @@ const SCREEN_AREA = `({
   left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight,
 })`;
 
-function placeInMiddle(
+/** The desktop draws a title bar above the window, which the engine doesn't count. */
+const TITLE_BAR_HEIGHT = 40;
+
+export function placeInMiddle(
   screen: Required<Bounds>,
   size: { width: number; height: number },
 ): Required<Bounds> {
   const width = Math.min(size.width, screen.width);
-  const height = Math.min(size.height, screen.height);
+  const height = Math.min(size.height, screen.height - TITLE_BAR_HEIGHT);
   return {
     left: screen.left + Math.round((screen.width - width) / 2),
-    top: screen.top + Math.round((screen.height - height) / 2),
+    top: screen.top + Math.round((screen.height - TITLE_BAR_HEIGHT - height) / 2),
     width,
     height,
   };

@@ -22,8 +22,6 @@ export function engineSwitches(settings: EngineSettings, address: string): strin
   return [
     ...windowSwitches(settings, address),
     '--remote-debugging-pipe',
-    // It waits for the next window instead of ending with the last one.
-    '--keep-alive-for-test',
     `--host-resolver-rules=MAP ${new URL(PAGE_ORIGIN).host}:80 127.0.0.1:${pagePort}`,
 
     // Nothing of the engine's own: no first page, no calls home, no questions for a keyring.

@@ -14,6 +14,9 @@ export interface ExpectedWindow {
 
 type Creation = Extract<XEvent, { name: 'CreateNotify' }>;
 
+/** The window went before it was there, by no fault of its own: it can be opened again. */
+export class WindowLost extends Error {}
+
 /** Resolves with the next window that the engine opens. */
 export function expectWindow(x: XConnection, expected: ExpectedWindow): Promise<NativeWindow> {
   const { enginePid, hidden, signal } = expected;
@@ -32,7 +35,7 @@ export function expectWindow(x: XConnection, expected: ExpectedWindow): Promise<
       isFound = true;
       const { window, opened, beginEvents } = watchNativeWindow(x, event.wid);
       await (hidden ? keepFromScreen(x, event) : opened());
-      if (window.isDestroyed) fail(new Error('The window closed while it opened'));
+      if (window.isDestroyed) fail(new WindowLost('The window closed while it opened'));
       stop();
       resolve(window);
       setImmediate(beginEvents);

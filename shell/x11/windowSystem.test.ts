@@ -23,7 +23,7 @@ describe('the windows of the engine', () => {
   let application: TestApplication;
 
   beforeAll(async () => {
-    const created = await createWindowSystem({ display: undefined, headless: true });
+    const created = await createWindowSystem({ display: undefined, virtual: 'always' });
     if (!created) throw new Error('The virtual display did not start');
     system = created;
     application = await startTestApplication(system.display);
@@ -173,13 +173,20 @@ describe('a virtual display', () => {
     const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
     const programs = mkdtempSync(join(tmpdir(), 'tavio-programs-'));
     vi.stubEnv('PATH', programs);
-    expect(await createWindowSystem({ display: undefined, headless: false })).toBeNull();
+    expect(await createWindowSystem({ display: undefined, virtual: 'if-needed' })).toBeNull();
     expect(errors.mock.lastCall?.[0]).toContain('Xvfb is not installed');
 
     symlinkSync('/usr/bin/Xvfb', join(programs, 'Xvfb'));
-    expect(await createWindowSystem({ display: undefined, headless: false })).toBeNull();
+    expect(await createWindowSystem({ display: undefined, virtual: 'if-needed' })).toBeNull();
     expect(errors.mock.lastCall?.[0]).toContain('openbox is not installed');
     rmSync(programs, { recursive: true });
+  });
+
+  it('opens no display of its own where nobody would see it', async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    for (const display of [undefined, ':4321']) {
+      expect(await createWindowSystem({ display, virtual: 'never' })).toBeNull();
+    }
   });
 });
 

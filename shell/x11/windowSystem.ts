@@ -27,23 +27,25 @@ export interface WindowSystem {
 }
 
 /**
- * Uses the display of that name, or a virtual one where it is asked for or where there is no other.
+ * Uses the display of that name, or a virtual one where it is asked for, or allowed and there is no other.
  * Without either there can be no windows: the answer is null, and a line in the log says what is missing.
  */
 export async function createWindowSystem(options: {
   display: string | undefined;
-  headless: boolean;
+  virtual: 'always' | 'if-needed' | 'never';
 }): Promise<WindowSystem | null> {
-  if (options.display && !options.headless) {
+  if (options.display && options.virtual !== 'always') {
     try {
       return serveWindows(await connectToDisplay(options.display), options.display);
     } catch {
       console.warn(`[DISPLAY] The display ${options.display} can't be reached`);
     }
   }
+  // Nobody would see the windows there, nor any that a later start calls forward.
+  if (options.virtual === 'never') return null;
   try {
     const system = await openVirtualDisplay();
-    const reason = options.headless ? 'As asked' : 'There is no display';
+    const reason = options.virtual === 'always' ? 'As asked' : 'There is no display';
     console.log(`[DISPLAY] ${reason}: the windows open on a virtual one, ${system.display}`);
     return system;
   } catch (error) {
