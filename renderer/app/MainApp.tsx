@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { HashRouter } from 'react-router';
 import { IncomingCallHandler } from '../calls';
 import { AuthStore } from '../core/session';
-import { sweepExpiredEntries } from '../rooms';
+import { sweepExpiredEntries } from '../core/sweepExpiredEntries';
 import {
   DeepLinkListener,
   MeetingRemindersListener,
@@ -33,7 +33,7 @@ export function MainApp() {
   useConversationListStorageSync();
   useBadge();
   useNotificationPermission();
-  useEffect(sweepExpiredEntries, []);
+  useEffect(() => void sweepExpiredEntries(), []);
 
   return (
     <WindowProviders>

@@ -1,5 +1,3 @@
-import { create } from 'zustand';
-
 /** The client itself loads with the first room; see `createMediaRoom`. */
 export type {
   LocalParticipant,
@@ -10,6 +8,7 @@ export type {
   RoomEventCallbacks,
 } from 'livekit-client';
 export * from './conventions';
+export * from './devices';
 export { type MeetingRef, parseMeetingRef } from './meetingEvents';
 export * from './session';
 export { isDarkColor, speakerColor } from './speakerColor';
@@ -28,11 +27,5 @@ export {
   volumeSettingsService,
 } from './volumeSettings';
 
-export const VoiceFingerprintStore = create(() => ({
-  fingerprints: [] as unknown[],
-  error: null as string | null,
-}));
-
 export function clearMeetingChatDrafts(): void {}
 export function clearMeetingFileInfoCache(): void {}
-export function sweepExpiredEntries(): void {}

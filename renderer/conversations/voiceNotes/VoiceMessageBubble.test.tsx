@@ -7,7 +7,7 @@ import { AuthStore, markTokenRestored, type UserRecord } from '../../core/sessio
 import { setAutoTranslate } from '../../core/storage';
 import { render, signInAs } from '../../core/testing';
 import { audioTranslationService } from './audioTranslationService';
-import { collectPlayers } from './fakeSound';
+import { collectPlayers } from './collectPlayers';
 import { VoiceMessageBubble, type VoiceMessageBubbleProps } from './VoiceMessageBubble';
 
 const NOTE = {

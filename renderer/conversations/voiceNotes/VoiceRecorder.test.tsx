@@ -3,9 +3,8 @@ import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
-import { render } from '../../core/testing';
+import { fakeMicrophone, render } from '../../core/testing';
 import { DialogHost } from '../../core/ui';
-import { fakeMicrophone } from './fakeSound';
 import { VoiceRecorder } from './VoiceRecorder';
 import { VoiceMessageService } from './voiceMessageService';
 

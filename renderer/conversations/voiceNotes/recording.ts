@@ -1,5 +1,11 @@
 import { logFailure, logger } from '../../core/log';
-import { type Microphone, openMicrophone } from './microphone';
+import {
+  chooseRecordingType,
+  type Microphone,
+  openMicrophone,
+  startRecorder,
+  stopRecorder,
+} from '../../core/sound';
 import { createObservedState } from './observedState';
 
 /** In seconds. */
@@ -21,8 +27,6 @@ export interface RecordingState {
 
 const TICK_MS = 100;
 const BITS_PER_SECOND = 128_000;
-const DEFAULT_TYPE = 'audio/webm';
-const TYPES = ['audio/webm;codecs=opus', DEFAULT_TYPE, 'audio/mp4'];
 const IDLE: RecordingState = {
   isRecording: false,
   isPaused: false,
@@ -48,16 +52,20 @@ export function createRecording() {
   let arranqueEnCurso: Promise<'recording'> | undefined;
   let recordingTimer: ReturnType<typeof setInterval> | undefined;
   let lastRecordedBlob: Blob | undefined;
-  let lastRecordedMimeType = DEFAULT_TYPE;
+  let lastRecordedMimeType = 'audio/webm';
 
   async function arrancarGrabacion(): Promise<'recording'> {
     cleanupRecording();
     logger.messaging.log('🎤 [VoiceMessageService] Solicitando acceso al micrófono...');
     const microphone = await openMicrophone();
     try {
-      const mimeType = chooseType();
+      const mimeType = chooseRecordingType();
       logger.messaging.log(`🎤 [VoiceMessageService] Using mimeType: ${mimeType}`);
-      open = { microphone, ...startRecorder(microphone.stream, mimeType) };
+      open = {
+        microphone,
+        ...startRecorder(microphone.stream, { mimeType, audioBitsPerSecond: BITS_PER_SECOND }),
+        recordingStartTime: Date.now(),
+      };
       lastRecordedMimeType = mimeType;
     } catch (error) {
       microphone.close();
@@ -159,33 +167,6 @@ export function createRecording() {
     getLastRecordedMimeType: () => lastRecordedMimeType,
     getFileExtension: () => extensionOf(lastRecordedMimeType),
   };
-}
-
-function chooseType(): string {
-  return TYPES.find((type) => MediaRecorder.isTypeSupported(type)) ?? DEFAULT_TYPE;
-}
-
-function startRecorder(stream: MediaStream, mimeType: string) {
-  const mediaRecorder = new MediaRecorder(stream, {
-    mimeType,
-    audioBitsPerSecond: BITS_PER_SECOND,
-  });
-  const audioChunks: Blob[] = [];
-  mediaRecorder.ondataavailable = ({ data }) => {
-    if (data.size > 0) audioChunks.push(data);
-  };
-  mediaRecorder.start(TICK_MS);
-  return { mediaRecorder, audioChunks, recordingStartTime: Date.now() };
-}
-
-/** Resolves after the last chunk. */
-async function stopRecorder(mediaRecorder: MediaRecorder): Promise<void> {
-  // It stops by itself when the microphone is unplugged.
-  if (mediaRecorder.state === 'inactive') return;
-  await new Promise((resolve) => {
-    mediaRecorder.onstop = resolve;
-    mediaRecorder.stop();
-  });
 }
 
 function extensionOf(mimeType: string): string {

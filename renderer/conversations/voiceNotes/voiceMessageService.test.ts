@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { collectPlayers, fakeMicrophone } from './fakeSound';
+import { fakeMicrophone } from '../../core/testing';
+import { collectPlayers } from './collectPlayers';
 import { createPlayback } from './playback';
 import { createRecording, type RecordingState } from './recording';
 import { VoiceMessageService } from './voiceMessageService';

@@ -10,6 +10,27 @@ export interface MeetingRef {
   status?: MeetingStatus;
 }
 
+/** Somebody came into the meeting's room, or left it. */
+export interface MeetingParticipantRef extends MeetingRef {
+  participantIdentity: string;
+  displayName?: string;
+  spokenLanguage?: string;
+}
+
+export interface MeetingLanguageRef extends MeetingRef {
+  participantIdentity: string;
+  language: string;
+}
+
+/** How the translation of somebody goes. */
+export interface MeetingTranslationStatus {
+  meetingId: string;
+  participantIdentity?: string;
+  ok: boolean;
+  language?: string;
+  reason?: string;
+}
+
 /** Null for a payload that names no meeting. */
 export function parseMeetingRef(payload: unknown): MeetingRef | null {
   const fields = asRecord(payload);
@@ -23,6 +44,46 @@ export function parseMeetingRef(payload: unknown): MeetingRef | null {
     endsAt: readNumber(fields, 'ends_at'),
     status: fields.status == null ? undefined : parseMeetingStatus(fields.status),
   };
+}
+
+export function parseParticipantJoined(payload: unknown): MeetingParticipantRef | null {
+  const meeting = parseMeetingRef(payload);
+  const fields = asRecord(payload);
+  const participantIdentity = readIdentity(fields);
+  if (!meeting || !participantIdentity) return null;
+  return {
+    ...meeting,
+    participantIdentity,
+    displayName: readText(fields, 'display_name', 'displayName'),
+    spokenLanguage: readText(fields, 'spoken_language', 'spokenLanguage', 'language'),
+  };
+}
+
+export function parseLanguageDeclared(payload: unknown): MeetingLanguageRef | null {
+  const meeting = parseMeetingRef(payload);
+  const fields = asRecord(payload);
+  const participantIdentity = readIdentity(fields);
+  const language = readText(fields, 'language');
+  return meeting && participantIdentity && language
+    ? { ...meeting, participantIdentity, language }
+    : null;
+}
+
+export function parseTranslationStatus(payload: unknown): MeetingTranslationStatus | null {
+  const fields = asRecord(payload);
+  const meetingId = parseMeetingRef(payload)?.meetingId;
+  if (!meetingId) return null;
+  return {
+    meetingId,
+    participantIdentity: readIdentity(fields),
+    ok: fields.ok !== false,
+    language: readText(fields, 'language', 'spoken_language'),
+    reason: readText(fields, 'reason', 'error', 'message'),
+  };
+}
+
+function readIdentity(fields: Record<string, unknown>): string | undefined {
+  return readText(fields, 'participant_identity', 'participantIdentity');
 }
 
 function readText(fields: Record<string, unknown>, ...names: string[]): string | undefined {

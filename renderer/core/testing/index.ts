@@ -1,3 +1,4 @@
+export { fakeMicrophone } from './fakeMicrophone';
 export { fakeService, type Reply } from './fakeService';
 export { makeToken } from './makeToken';
 export { type OpenedScreen, openScreen, PATIENCE } from './openScreen';

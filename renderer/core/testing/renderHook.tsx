@@ -8,7 +8,10 @@ interface HookScreenProps<Props, Result> {
 }
 
 /** Runs a hook as a screen would, until `unmount`. `shown.current` is its newest answer. */
-export async function renderHook<Props, Result>(useIt: (props: Props) => Result, props: Props) {
+export async function renderHook<Props, Result>(
+  useIt: (props: Props) => Result,
+  props: NoInfer<Props>,
+) {
   (globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true;
   const root = createRoot(document.createElement('div'));
   const shown = {} as { current: Result };

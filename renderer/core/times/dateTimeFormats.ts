@@ -13,8 +13,20 @@ export function cachedDateTimeFormat(
 
 /** Hours and minutes, as the language writes them; nothing for a time that is none. */
 export function formatTimeHM(time: number | Date, locale: string): string {
+  return formatTime(time, locale, { hour: '2-digit', minute: '2-digit' });
+}
+
+/** With seconds. */
+export function formatTimeHMS(time: number | Date, locale: string): string {
+  return formatTime(time, locale, { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+}
+
+function formatTime(
+  time: number | Date,
+  locale: string,
+  options: Intl.DateTimeFormatOptions,
+): string {
   const date = new Date(time);
   // The engine's formats throw for it, and would take the whole screen along.
-  if (Number.isNaN(date.getTime())) return '';
-  return cachedDateTimeFormat(locale, { hour: '2-digit', minute: '2-digit' }).format(date);
+  return Number.isNaN(date.getTime()) ? '' : cachedDateTimeFormat(locale, options).format(date);
 }

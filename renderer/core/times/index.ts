@@ -1,2 +1,2 @@
-export { cachedDateTimeFormat, formatTimeHM } from './dateTimeFormats';
+export { cachedDateTimeFormat, formatTimeHM, formatTimeHMS } from './dateTimeFormats';
 export { formatLastSeen } from './formatLastSeen';

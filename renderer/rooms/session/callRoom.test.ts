@@ -5,15 +5,9 @@ import { FakeRoom } from '../testing/fakeRoom';
 import type { CallRoomOptions } from './callRoom';
 import { useLiveKitRoom } from './useLiveKitRoom';
 
-const rooms = vi.hoisted(() => [] as FakeRoom[]);
-vi.mock('livekit-client', () => ({
-  Room: class extends FakeRoom {
-    constructor(options: Record<string, unknown>) {
-      super(options);
-      rooms.push(this);
-    }
-  },
-}));
+vi.mock('livekit-client', () => ({ Room: FakeRoom }));
+
+const rooms = FakeRoom.opened;
 
 const ADDRESS = 'wss://localhost:7443';
 

@@ -147,7 +147,10 @@ export class CallRoom {
       this.room = room;
       this.stopListening = this.listen(room);
       await room.connect(address, token, MANUAL_SUBSCRIPTION);
-      if (hasLeft()) return null;
+      if (hasLeft()) {
+        await stopTracksAndDisconnect(room);
+        return null;
+      }
       this.set({ room });
       return room;
     } catch (error) {

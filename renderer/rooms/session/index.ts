@@ -1,5 +1,8 @@
 export type { CallQuality, CallRoomOptions, CallRoomState } from './callRoom';
+export { useFleetingValue, useTurnOnCount } from './changingValues';
+export { sendClientReport } from './clientReport';
 export { createDeferredTimers, type DeferredTimers } from './deferredTimers';
+export { errorName } from './localMedia';
 export {
   checkRoomServerUrl,
   createMediaRoom,
@@ -8,7 +11,22 @@ export {
   preloadRoomClient,
   stopTracksAndDisconnect,
 } from './mediaRoom';
+export type { MediaKey, RoomPhase } from './meetingRoom';
+export {
+  isTimeLimitEnd,
+  parseTimeLimitWarning,
+  type TimeLimitWarning,
+  useOnSocketConnect,
+  useTimeLimitWarning,
+  watchMeetingEnd,
+} from './meetingWatchers';
 export { liveKitReconnectPolicy } from './reconnectPolicy';
+export { buildRoomSession, type RoomPerson, type RoomSession } from './roomSession';
+export { type AudioUnlock, useAudioUnlock } from './useAudioUnlock';
 export { useCallDuration } from './useCallDuration';
+export { type DeclaredLanguages, useDeclaredLanguages } from './useDeclaredLanguages';
 export { useKeepScreenAwake } from './useKeepScreenAwake';
 export { type LiveKitRoom, useLiveKitRoom } from './useLiveKitRoom';
+export { type MeetingRoomJoin, type MeetingRoomOptions, useMeetingRoom } from './useMeetingRoom';
+export { type MicrophoneHandlers, useMicrophoneWatch } from './useMicrophoneWatch';
+export { ROOM_PARTICIPANT_EVENTS, useRemoteParticipants } from './useRemoteParticipants';

@@ -10,9 +10,16 @@ const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '::1', '[::1]'];
 
 /** The client of media rooms is large, and loads with the first room. */
 export async function createMediaRoom(options: RoomOptions): Promise<Room> {
-  const { Room } = await loadRoomClient();
-  // It would also leave at "beforeunload", which a window sends when its close button only hides it.
-  return new Room({ ...options, disconnectOnPageLeave: false });
+  const Room = await loadRoomClient();
+  const room = new Room({ ...options, disconnectOnPageLeave: false });
+  // The client's own way also leaves at "beforeunload", which a window sends when its close button only
+  // hides it.
+  const leaveWithPage = (event: PageTransitionEvent) => {
+    if (!event.persisted) void room.disconnect();
+  };
+  room.on('connected', () => addEventListener('pagehide', leaveWithPage));
+  room.on('disconnected', () => removeEventListener('pagehide', leaveWithPage));
+  return room;
 }
 
 /** For a window that will soon join: the client is there when the token comes. */
@@ -38,8 +45,8 @@ export function listenToRoom(room: Room, listeners: Partial<RoomEventCallbacks>)
 export function checkRoomServerUrl(address: string | undefined, domain = API_HOST): string {
   const trimmed = address?.trim();
   if (!trimmed) throw new Error('SIN_SERVIDOR_DE_SALA');
-  const url = URL.parse(trimmed);
-  if (!url) throw new Error('SERVIDOR_DE_SALA_NO_VALIDO');
+  if (!URL.canParse(trimmed)) throw new Error('SERVIDOR_DE_SALA_NO_VALIDO');
+  const url = new URL(trimmed);
   const isLoopback = LOOPBACK_HOSTS.includes(url.hostname);
   if (url.protocol !== 'wss:' && !(isLoopback && url.protocol === 'ws:')) {
     throw new Error('SERVIDOR_DE_SALA_NO_CIFRADO');
@@ -63,7 +70,8 @@ export async function stopTracksAndDisconnect(room: Room): Promise<void> {
 }
 
 function loadRoomClient() {
-  return import('livekit-client');
+  // Naming what is used leaves the rest out of the bundle.
+  return import('livekit-client').then(({ Room }) => Room);
 }
 
 function lastLabels(host: string): string {

@@ -5,13 +5,17 @@ type Kind = 'audio' | 'video';
 
 /** A media room without a server: other people come, publish and leave by the test's hand. */
 export class FakeRoom {
+  /** In their order, until a test empties the list. */
+  static readonly opened: FakeRoom[] = [];
   state = 'disconnected';
   canPlaybackAudio = true;
   readonly remoteParticipants = new Map<string, FakeParticipant>();
   readonly localParticipant = new FakeLocalParticipant(this);
   private readonly listeners = new Map<string, Set<Listener>>();
 
-  constructor(readonly options: Record<string, unknown> = {}) {}
+  constructor() {
+    FakeRoom.opened.push(this);
+  }
 
   /** For what takes a real one. */
   get asRoom(): Room {
@@ -186,6 +190,10 @@ class FakeLocalParticipant {
   async setCameraEnabled(enabled: boolean): Promise<void> {
     await this.change('video', enabled);
     this.isCameraEnabled = enabled;
+  }
+
+  get audioTrackPublications() {
+    return new Map([...this.trackPublications].filter(([, { kind }]) => kind === 'audio'));
   }
 
   /** The kinds that are on air. */

@@ -1,7 +1,7 @@
 import type { Track } from 'livekit-client';
+import type { OriginalVoiceSettings } from '../../core/volumes';
+import { clampOriginalVoiceVolume, clampTranslationVolume } from '../../core/volumes';
 import { isTranslatorBot, isTranslatorTrack } from '../conventions';
-import { clampOriginalVoiceVolume, clampTranslationVolume } from '../volumeLimits';
-import type { OriginalVoiceSettings } from '../volumeSettings';
 
 /**
  * How a voice plays: a translation at its own volume, a person quietly underneath, or a person heard

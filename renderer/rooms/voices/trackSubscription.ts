@@ -1,7 +1,7 @@
 import type { RemoteParticipant, RemoteTrackPublication, Room, VideoQuality } from 'livekit-client';
 import { logger } from '../../core/log';
 import { normaliseLanguageCode } from '../../core/net';
-import type { OriginalVoiceSettings } from '../volumeSettings';
+import type { OriginalVoiceSettings } from '../../core/volumes';
 import { SubscriptionKeeper } from './subscriptionKeeper';
 import { decideTrackSubscription } from './subscriptionRule';
 import { NOTHING_CHECKED, type TranslationCheck, UntranslatedClock } from './untranslated';

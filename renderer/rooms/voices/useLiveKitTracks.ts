@@ -1,9 +1,9 @@
 import type { Room } from 'livekit-client';
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { normaliseLanguageCode } from '../../core/net';
+import type { OriginalVoiceSettings } from '../../core/volumes';
 import { isTranslatorBot } from '../conventions';
 import { useLatest } from '../session/useLatest';
-import type { OriginalVoiceSettings } from '../volumeSettings';
 import { isCoveredByTranslator, listPublishedTracks } from './coverage';
 import { SubscriptionKeeper } from './subscriptionKeeper';
 import { decideTrackSubscription, UNTRANSLATED_GRACE_MS } from './subscriptionRule';

@@ -1,4 +1,4 @@
-import { AUDIO_CONFIG } from '../../core/constants';
+import { AUDIO_CONFIG } from '../constants';
 
 export interface Microphone {
   stream: MediaStream;
@@ -7,9 +7,11 @@ export interface Microphone {
   close(): void;
 }
 
-/** The system's own choice of microphone, with a gauge. */
-export async function openMicrophone(): Promise<Microphone> {
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: AUDIO_CONFIG });
+/** A microphone with a gauge: the system's own choice, unless `audio` names another. */
+export async function openMicrophone(
+  audio: MediaTrackConstraints = AUDIO_CONFIG,
+): Promise<Microphone> {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio });
   const stopTracks = () => {
     for (const track of stream.getTracks()) track.stop();
   };

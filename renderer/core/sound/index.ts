@@ -1,0 +1,2 @@
+export { type Microphone, openMicrophone } from './microphone';
+export { chooseRecordingType, startRecorder, stopRecorder } from './recorder';

@@ -1,0 +1,64 @@
+export type ConnectionType = 'bluetooth' | 'usb' | 'builtin' | 'unknown';
+
+export interface AudioDevice {
+  deviceId: string;
+  /** Tells it from every other one in its list. */
+  label: string;
+  kind: 'audioinput' | 'audiooutput';
+  /** Shared by the microphone and the loudspeaker of one headset. */
+  groupId: string;
+  isDefault: boolean;
+  connectionType: ConnectionType;
+}
+
+/** The pseudo-device that stands for the system's own choice. */
+const DEFAULT_ID = 'default';
+const FALLBACK_NAMES = { audioinput: 'Micrófono', audiooutput: 'Altavoz' };
+/** The first one that fits holds. */
+const CONNECTIONS: [ConnectionType, RegExp][] = [
+  ['bluetooth', /bluetooth|airpods|bt /],
+  ['usb', /usb|external|pro x/],
+  ['builtin', /built-in|internal|macbook|speakers/],
+];
+
+/** In the system's order, without its pseudo-device. */
+export function listAudioDevices(
+  devices: MediaDeviceInfo[],
+  kind: AudioDevice['kind'],
+): AudioDevice[] {
+  const own = devices.filter((device) => device.kind === kind && device.deviceId !== DEFAULT_ID);
+  return removeDuplicates(own.map((device) => mapToAudioDevice(device, kind)));
+}
+
+/** Devices of the same name get numbers: "Headset (1)", "Headset (2)". */
+export function removeDuplicates(devices: AudioDevice[]): AudioDevice[] {
+  const names = devices.map(({ label }) => plainName(label));
+  return devices.map((device, at) => {
+    const name = names[at] ?? '';
+    const isOnly = names.indexOf(name) === names.lastIndexOf(name);
+    const number = names.slice(0, at + 1).filter((other) => other === name).length;
+    return { ...device, label: isOnly ? name : `${name} (${number})` };
+  });
+}
+
+export function mapToAudioDevice(device: MediaDeviceInfo, kind: AudioDevice['kind']): AudioDevice {
+  const { deviceId, groupId, label } = device;
+  return {
+    deviceId,
+    // Without the permission to use them, devices have no names.
+    label: plainName(label) || `${FALLBACK_NAMES[kind]} ${deviceId.slice(0, 8)}`,
+    kind,
+    groupId,
+    isDefault: deviceId === DEFAULT_ID,
+    connectionType: detectConnectionType(label),
+  };
+}
+
+export function detectConnectionType(label: string): ConnectionType {
+  const lowerCase = label.toLowerCase();
+  return CONNECTIONS.find(([, pattern]) => pattern.test(lowerCase))?.[0] ?? 'unknown';
+}
+
+function plainName(label: string): string {
+  return label.replace(/^Default - /, '').trim();
+}

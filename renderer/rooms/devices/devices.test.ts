@@ -1,0 +1,147 @@
+import { act } from 'react';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { renderHook } from '../../core/testing';
+import { AudioDeviceService } from './audioDeviceService';
+import { detectConnectionType, listAudioDevices } from './deviceNames';
+import { useAudioDevices } from './useAudioDevices';
+
+const HEADSET = [
+  device('audioinput', 'mic-headset', 'Headset', 'headset'),
+  device('audiooutput', 'ear-headset', 'Headset', 'headset'),
+];
+const DEVICES = [
+  device('audioinput', 'default', 'Default - Headset', 'headset'),
+  ...HEADSET,
+  device('audiooutput', 'speakers-1', '', 'desk'),
+];
+
+/** What the computer has; a test changes it. */
+const computer = {
+  devices: DEVICES,
+  openMicrophones: 0,
+  loudness: 0,
+  grant: async () => {},
+  change: () => {},
+};
+
+beforeEach(() => {
+  Object.assign(computer, { devices: DEVICES, openMicrophones: 0, grant: async () => {} });
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.stubGlobal('navigator', {
+    mediaDevices: {
+      addEventListener(_event: string, listener: () => void) {
+        computer.change = listener;
+      },
+      removeEventListener() {},
+      enumerateDevices: async () => computer.devices,
+      async getUserMedia() {
+        await computer.grant();
+        computer.openMicrophones += 1;
+        const stop = () => {
+          computer.openMicrophones -= 1;
+        };
+        return { getTracks: () => [{ stop }] };
+      },
+    },
+  });
+  vi.stubGlobal(
+    'AudioContext',
+    class {
+      createMediaStreamSource = () => ({ connect: () => {} });
+      createAnalyser = () => ({
+        frequencyBinCount: 128,
+        getByteFrequencyData: (values: Uint8Array) => values.fill(computer.loudness),
+      });
+      close = async () => {};
+    },
+  );
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+describe('devices', () => {
+  it('have names that tell them apart', () => {
+    const inputs = ['Default - Headset', 'Headset', 'Webcam', 'Headset', ''].map((label, at) =>
+      device('audioinput', `id-${at}-long-id`, label),
+    );
+    expect(listAudioDevices(inputs, 'audioinput').map(({ label }) => label)).toEqual([
+      'Headset (1)',
+      'Headset (2)',
+      'Webcam',
+      'Headset (3)',
+      'Micrófono id-4-lon',
+    ]);
+  });
+
+  it.each([
+    ['AirPods Pro', 'bluetooth'],
+    ['BT Headset', 'bluetooth'],
+    ['Logitech PRO X', 'usb'],
+    ['MacBook Pro Microphone', 'builtin'],
+    ['', 'unknown'],
+  ])('named "%s" are connected by %s', (label, connection) => {
+    expect(detectConnectionType(label)).toBe(connection);
+  });
+
+  it('show while a screen does, follow what is plugged in, and are named without a permission', async () => {
+    computer.grant = () => Promise.reject(new Error('refused'));
+    const { shown, unmount } = await renderHook(useAudioDevices, undefined);
+    await act(() => vi.waitFor(() => expect(shown.current.isLoading).toBe(false)));
+    const { inputs, outputs, getSuggestedOutput } = shown.current;
+    expect(inputs.map(({ deviceId }) => deviceId)).toEqual(['mic-headset']);
+    expect(outputs.map(({ label }) => label)).toEqual(['Headset', 'Altavoz speakers']);
+    expect(getSuggestedOutput('mic-headset')?.deviceId).toBe('ear-headset');
+    await unmount();
+  });
+});
+
+describe('the service', () => {
+  it('tells at once what is plugged in right after a listing', async () => {
+    const service = new AudioDeviceService();
+    await service.getAllDevices();
+    const seen: number[] = [];
+    service.onDeviceChange((inputs) => seen.push(inputs.length));
+    computer.devices = [];
+    await computer.change();
+    expect(seen).toEqual([1, 0]);
+    service.dispose();
+  });
+
+  it('opens a microphone once for two who ask at the same moment', async () => {
+    const service = new AudioDeviceService();
+    computer.loudness = 255 * 0.06;
+    const [first, second] = [vi.fn(), vi.fn()];
+    expect(
+      await Promise.all([
+        service.startAudioLevelMonitoring('mic', first),
+        service.startAudioLevelMonitoring('mic', second),
+      ]),
+    ).toEqual([true, true]);
+    expect(computer.openMicrophones).toBe(1);
+    await vi.waitFor(() =>
+      expect(second).toHaveBeenCalledWith({ deviceId: 'mic', level: 6, isSpeaking: true }),
+    );
+    service.dispose();
+    expect(computer.openMicrophones).toBe(0);
+  });
+
+  it('leaves no microphone open that nobody wants any more once it is granted', async () => {
+    const service = new AudioDeviceService();
+    let grant = () => {};
+    computer.grant = () =>
+      new Promise((resolve) => {
+        grant = resolve;
+      });
+    const start = service.startAudioLevelMonitoring('mic', vi.fn());
+    service.stopAllMonitoring();
+    grant();
+    expect(await start).toBe(false);
+    expect(computer.openMicrophones).toBe(0);
+  });
+});
+
+function device(kind: string, deviceId: string, label: string, groupId = '') {
+  return { kind, deviceId, label, groupId } as MediaDeviceInfo;
+}

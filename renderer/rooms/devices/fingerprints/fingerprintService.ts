@@ -1,0 +1,101 @@
+import { API_URL, UPLOAD_TIMEOUT_MS } from '../../../core/constants';
+import { logger } from '../../../core/log';
+import { apiClient, asRecord, safeJsonParse, timedFetch } from '../../../core/net';
+import { getAuthToken } from '../../../core/session';
+import { createFingerprintRecording } from './recording';
+
+/** By which the service tells the person's voice from others'. */
+export interface VoiceFingerprint {
+  id: string;
+  name: string;
+  durationSeconds: number;
+  /** An ISO date and time. */
+  createdAt: string;
+  isDefault: boolean;
+  /** The service's own; only of a fingerprint that was read by itself. */
+  embedding?: unknown;
+}
+
+const PATH = '/voice-fingerprints';
+const NAMELESS = 'Sin nombre';
+
+/** Records the person's voice, and keeps its fingerprints at the service. */
+export const VoiceFingerprintService = {
+  ...createFingerprintRecording(),
+
+  /** Rejects with a text that the person can be shown. */
+  async createFingerprint(recording: Blob, name: string): Promise<VoiceFingerprint> {
+    const token = getAuthToken();
+    if (!token) {
+      logger.audio.error('[VoiceFingerprintService] No authentication token found');
+      throw new Error('No authentication token');
+    }
+    const sentName = name.trim() || 'Voice Fingerprint';
+    const body = new FormData();
+    body.append('audio', recording, 'voice.webm');
+    body.append('fingerprint_name', sentName);
+    const headers = { Authorization: `Bearer ${token}` };
+    const request = { method: 'POST', headers, body };
+    const response = await timedFetch(API_URL + PATH, request, UPLOAD_TIMEOUT_MS).catch(() => {
+      throw new Error('Network error - could not reach server');
+    });
+    const text = await response.text();
+    const answer = asRecord(safeJsonParse(text));
+    if (!response.ok) {
+      logger.audio.error('[VoiceFingerprintService] Error response:', response.status);
+      throw new Error(refusalOf(answer, text) || `Server error: ${response.status}`);
+    }
+    return readFingerprint(answer.data ?? answer, sentName);
+  },
+
+  /** Empty when they can't be read. */
+  async getFingerprints(): Promise<VoiceFingerprint[]> {
+    const { success, data, error } = await apiClient.get(PATH);
+    const { fingerprints, data: list = [] } = asRecord(data);
+    const records = fingerprints ?? list;
+    if (success && Array.isArray(records)) return records.map((record) => readFingerprint(record));
+    logger.audio.error('[VoiceFingerprintService] Failed to load fingerprints:', error);
+    return [];
+  },
+
+  async getFingerprint(id: string): Promise<VoiceFingerprint> {
+    const record = asRecord((await apiClient.get(pathOf(id))).data).data;
+    if (!record) throw new Error('Fingerprint not found');
+    return { ...readFingerprint(record), embedding: asRecord(record).embedding };
+  },
+
+  /** False when the service refused. */
+  async deleteFingerprint(id: string): Promise<boolean> {
+    const { success, error } = await apiClient.delete(pathOf(id));
+    if (!success) logger.audio.error('[VoiceFingerprintService] Error deleting:', error);
+    return success;
+  },
+
+  async setDefaultFingerprint(id: string): Promise<boolean> {
+    const { success, error } = await apiClient.put(`${pathOf(id)}/set-default`, {});
+    if (!success) logger.audio.error('[VoiceFingerprintService] Error setting default:', error);
+    return success;
+  },
+};
+
+function pathOf(id: string): string {
+  return `${PATH}/${encodeURIComponent(id)}`;
+}
+
+/** The service's words: in a field, or as the whole body. */
+function refusalOf({ message, error }: Record<string, unknown>, body: string): string {
+  const words = [message, error].find((text) => typeof text === 'string' && text);
+  if (words) return String(words);
+  return safeJsonParse(body) === null ? body : '';
+}
+
+function readFingerprint(record: unknown, fallbackName = NAMELESS): VoiceFingerprint {
+  const fields = asRecord(record);
+  return {
+    id: String(fields.id ?? ''),
+    name: String(fields.fingerprint_name || fields.name || fallbackName),
+    durationSeconds: Number(fields.duration_seconds ?? fields.duration ?? 0),
+    createdAt: String(fields.created_at || fields.createdAt || new Date().toISOString()),
+    isDefault: Boolean(fields.is_default),
+  };
+}

@@ -1,0 +1,4 @@
+export type { VoiceFingerprint } from './fingerprintService';
+export { VoiceFingerprintStore } from './fingerprintStore';
+export { VoiceFingerprintEnrollment } from './VoiceFingerprintEnrollment';
+export { VoiceFingerprintSelection } from './VoiceFingerprintSelection';

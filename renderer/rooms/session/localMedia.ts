@@ -1,0 +1,46 @@
+import type { LocalParticipant, RoomOptions } from 'livekit-client';
+import { logger } from '../../core/log';
+
+/** On phones and tablets of one maker several voices play together only when the page mixes them. */
+export function webAudioMixOption(
+  userAgent = globalThis.navigator?.userAgent ?? '',
+  touchPoints = globalThis.navigator?.maxTouchPoints ?? 0,
+): Pick<RoomOptions, 'webAudioMix'> {
+  // Tablets call themselves computers.
+  const isTablet = userAgent.includes('Macintosh') && touchPoints > 1;
+  return isTablet || /iPad|iPhone|iPod/.test(userAgent) ? { webAudioMix: true } : {};
+}
+
+/** Answers the name of what went wrong: the person stays in the room without it. */
+export async function joinMediaOrStay(
+  participant: LocalParticipant,
+  kind: 'microphone' | 'camera',
+  wanted: boolean,
+): Promise<string | undefined> {
+  if (!wanted) return undefined;
+  try {
+    if (kind === 'microphone') await participant.setMicrophoneEnabled(true);
+    else await participant.setCameraEnabled(true);
+    return undefined;
+  } catch (error) {
+    logger.livekit.warn(
+      `🎤 [Room] the ${kind} could not be turned on; staying in the meeting without it`,
+      error,
+    );
+    return errorName(error);
+  }
+}
+
+/** After a reconnection: the person believes to be heard. */
+export function needsMicRepublish(state: {
+  quiereElMicro: boolean;
+  microEncendido: boolean;
+  pistasDeAudio: number;
+}): boolean {
+  return state.quiereElMicro && (!state.microEncendido || state.pistasDeAudio === 0);
+}
+
+export function errorName(error: unknown): string {
+  const name = (error as { name?: unknown } | null | undefined)?.name;
+  return typeof name === 'string' && name ? name : 'Error';
+}

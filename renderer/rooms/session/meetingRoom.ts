@@ -1,0 +1,241 @@
+import i18next from 'i18next';
+import type { DisconnectReason, Room } from 'livekit-client';
+import { AUDIO_CONFIG } from '../../core/constants';
+import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
+import { volumeSettingsService } from '../../core/volumes';
+import { TrackSubscription } from '../voices';
+import { type ReportStage, sendClientReport } from './clientReport';
+import { errorName, joinMediaOrStay, needsMicRepublish, webAudioMixOption } from './localMedia';
+import {
+  checkRoomServerUrl,
+  createMediaRoom,
+  listenToRoom,
+  MANUAL_SUBSCRIPTION,
+  stopTracksAndDisconnect,
+} from './mediaRoom';
+import type { RoomSession } from './roomSession';
+
+/** Where a join stands. "replaced": the same person came in from another device or page. */
+export type RoomPhase = 'connecting' | 'joined' | 'failed' | 'replaced' | 'dropped';
+
+/** The texts that tell of a device which couldn't be switched name it, too. */
+export type MediaKey = 'meetings.room.micFailed' | 'meetings.room.cameraFailed';
+
+export interface MeetingRoomState {
+  phase: RoomPhase;
+  isReconnecting: boolean;
+  room: Room | null;
+  subscription: TrackSubscription | null;
+  /** The people who are heard directly because nobody translates them. */
+  untranslated: string[];
+  /** Devices that are being switched: who wants to switch one of them waits. */
+  busyMedia: Set<MediaKey>;
+  /** By identity, when each person last spoke. */
+  lastSpoke: Map<string, number>;
+}
+
+/** What the person wants at this moment. */
+export interface RoomWishes {
+  listenLanguage: string;
+  translationActive: boolean;
+  microphone: boolean;
+  camera: boolean;
+}
+
+/** What a join needs of the screen that shows it. */
+export interface MeetingRoomScreen {
+  readonly meetingId?: string;
+  getWishes(): RoomWishes;
+  show(changes: Partial<MeetingRoomState>): void;
+  onMediaOff(kind: 'microphone' | 'camera'): void;
+  onConnectionFailed(error: unknown): void;
+  onReconnected(): void;
+}
+
+export function connecting(): MeetingRoomState {
+  return {
+    phase: 'connecting',
+    isReconnecting: false,
+    room: null,
+    subscription: null,
+    untranslated: [],
+    busyMedia: new Set(),
+    lastSpoke: new Map(),
+  };
+}
+
+const MEDIA_KEYS: MediaKey[] = ['meetings.room.micFailed', 'meetings.room.cameraFailed'];
+/** The client's own name for it loads only with the client. */
+const DUPLICATE_IDENTITY: DisconnectReason = 2;
+
+export function disconnectOutcome(
+  reason: DisconnectReason | undefined,
+  joined: boolean,
+): 'replaced' | 'dropped' | 'failed' {
+  if (reason === DUPLICATE_IDENTITY) return 'replaced';
+  return joined ? 'dropped' : 'failed';
+}
+
+/** One join of a meeting's room, from the first try to `leave`. After that the screen hears no more. */
+export class MeetingRoom {
+  private room: Room | null = null;
+  private subscription: TrackSubscription | null = null;
+  private stopListening = () => {};
+  private isLeft = false;
+  /** The room ended by itself. */
+  private isClosed = false;
+  private closeReason: string | undefined;
+  private readonly start = connecting();
+
+  constructor(
+    private readonly session: RoomSession,
+    private readonly screen: MeetingRoomScreen,
+  ) {}
+
+  async join(): Promise<void> {
+    const { session, screen } = this;
+    const wishes = screen.getWishes();
+    screen.show(this.start);
+    try {
+      const address = checkRoomServerUrl(session.livekitUrl);
+      const room = await createMediaRoom({
+        ...webAudioMixOption(),
+        audioCaptureDefaults: AUDIO_CONFIG,
+      });
+      if (this.isLeft) return;
+      this.room = room;
+      this.stopListening = this.listen(room);
+      await room.connect(address, session.token, MANUAL_SUBSCRIPTION);
+      if (this.isGone()) return await this.close(room);
+      this.subscription = this.subscribe(room, wishes);
+      screen.show({ phase: 'joined', room, subscription: this.subscription });
+      await this.publish(room, wishes);
+    } catch (error) {
+      await this.fail(error);
+    }
+  }
+
+  /** The person hangs up, or the screen goes. */
+  leave(): void {
+    this.isLeft = true;
+    const { room } = this;
+    this.forget();
+    if (room) void stopTracksAndDisconnect(room);
+  }
+
+  private subscribe(room: Room, wishes: RoomWishes): TrackSubscription {
+    const known = this.session.participants.flatMap(({ identity, language }) =>
+      language ? [[identity, language]] : [],
+    );
+    return new TrackSubscription(room, {
+      translationEnabled: wishes.translationActive,
+      myLanguage: wishes.listenLanguage,
+      participantLanguages: Object.fromEntries(known),
+      originalVoice: volumeSettingsService.loadOriginalVoiceSettings(),
+      translationVolumePercent: volumeSettingsService.loadTranslationVolumeSettings().volumePercent,
+      onSinTraduccion: (untranslated) => this.screen.show({ untranslated }),
+    });
+  }
+
+  private async publish(room: Room, wishes: RoomWishes): Promise<void> {
+    const { busyMedia } = this.start;
+    const { localParticipant } = room;
+    let microphone: string | undefined;
+    let camera: string | undefined;
+    for (const key of MEDIA_KEYS) busyMedia.add(key);
+    try {
+      microphone = await joinMediaOrStay(localParticipant, 'microphone', wishes.microphone);
+      if (!this.isGone()) camera = await joinMediaOrStay(localParticipant, 'camera', wishes.camera);
+    } finally {
+      for (const key of MEDIA_KEYS) busyMedia.delete(key);
+    }
+    if (this.isGone()) return await this.close(room);
+    if (camera) this.goOnWithout('camera', camera);
+    if (microphone) this.goOnWithout('microphone', microphone);
+  }
+
+  /** Of two failures the microphone's stays on the screen. */
+  private goOnWithout(kind: 'microphone' | 'camera', failure: string): void {
+    this.report(kind, failure);
+    this.screen.onMediaOff(kind);
+    const key = kind === 'microphone' ? 'micUnavailable' : 'cameraUnavailable';
+    showErrorNotice(i18next.t(`meetings.room.${key}`));
+  }
+
+  private listen(room: Room): () => void {
+    const { screen } = this;
+    return listenToRoom(room, {
+      disconnected: (reason) => this.handleDisconnected(reason),
+      reconnecting: () => screen.show({ isReconnecting: true }),
+      reconnected: () => {
+        screen.show({ isReconnecting: false });
+        void this.restoreMicrophone(room);
+        screen.onReconnected();
+      },
+      activeSpeakersChanged: (speakers) => {
+        for (const { identity } of speakers) this.start.lastSpoke.set(identity, Date.now());
+      },
+      localTrackUnpublished: ({ kind }) => {
+        if (kind === 'audio') logger.livekit.warn('🎤 [Room] El micrófono ya no se publica');
+      },
+      mediaDevicesError: (error) => logger.livekit.error('🎤 [Room] Error de dispositivo:', error),
+    });
+  }
+
+  private handleDisconnected(reason: DisconnectReason | undefined): void {
+    const phase = disconnectOutcome(reason, this.subscription !== null);
+    logger.livekit.warn(`[Room] Desconectado (${phase}):`, reason);
+    this.isClosed = true;
+    if (phase === 'failed') this.closeReason = `dropped_while_joining:${reason}`;
+    this.screen.show({ phase, isReconnecting: false });
+  }
+
+  private async restoreMicrophone({ localParticipant }: Room): Promise<void> {
+    const isMissing = needsMicRepublish({
+      quiereElMicro: this.screen.getWishes().microphone,
+      microEncendido: localParticipant.isMicrophoneEnabled,
+      pistasDeAudio: localParticipant.audioTrackPublications.size,
+    });
+    if (!isMissing) return;
+    logger.livekit.warn('🎤 [Room] El micrófono no volvió tras reconectar: se enciende otra vez');
+    try {
+      await localParticipant.setMicrophoneEnabled(true);
+    } catch (error) {
+      logger.livekit.error('🎤 [Room] El micrófono no se pudo encender tras reconectar:', error);
+    }
+  }
+
+  private isGone(): boolean {
+    return this.isLeft || this.isClosed;
+  }
+
+  /** Devices that opened during the goodbye go dark, too. */
+  private async close(room: Room): Promise<void> {
+    this.forget();
+    await stopTracksAndDisconnect(room);
+    if (!this.isLeft && this.closeReason) this.report('livekit_connect', this.closeReason);
+  }
+
+  private async fail(error: unknown): Promise<void> {
+    const { room } = this;
+    this.forget();
+    if (room) await stopTracksAndDisconnect(room);
+    if (this.isLeft) return;
+    this.report('livekit_connect', errorName(error));
+    // Who was replaced is told so, whatever the attempt says of it.
+    if (!this.isClosed) this.screen.show({ phase: 'failed', room: null, subscription: null });
+    this.screen.onConnectionFailed(error);
+  }
+
+  private forget(): void {
+    this.stopListening();
+    this.subscription?.cleanup();
+    this.subscription = null;
+    this.room = null;
+  }
+
+  private report(stage: ReportStage, error: string): void {
+    sendClientReport(this.screen.meetingId, stage, error);
+  }
+}

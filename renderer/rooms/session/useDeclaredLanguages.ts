@@ -1,0 +1,124 @@
+import type { RemoteParticipant, Room, RoomEventCallbacks } from 'livekit-client';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { logger } from '../../core/log';
+import { encodeDataPacket, LANGUAGE_TOPIC } from '../conventions';
+import { listenToRoom } from './mediaRoom';
+import {
+  isLanguageRequestForMe,
+  type LanguagesByIdentity,
+  parseLanguagePacket,
+  resolveParticipantLanguages,
+  type UndeclaredParticipant,
+  undeclaredParticipants,
+} from './spokenLanguages';
+import { useLatest } from './useLatest';
+
+export interface DeclaredLanguagesOptions {
+  myIdentity?: string;
+  myDisplayName?: string;
+  /** The person's own; empty until it is chosen. */
+  spokenLanguage: string;
+  translationActive: boolean;
+  participantNames: Record<string, string>;
+  serverLanguages: LanguagesByIdentity;
+}
+
+export interface DeclaredLanguages {
+  languages: LanguagesByIdentity;
+  /** Who has told no language, while that matters. */
+  undeclared: UndeclaredParticipant[];
+  /** Without a target everybody who has told none. */
+  askFor(target?: string): void;
+  /** Whoever asks for the person's own language, by name, which may be empty. */
+  askedBy: string | null;
+  dismissAsk(): void;
+}
+
+const NONE: LanguagesByIdentity = {};
+
+/** Tells everybody in the room which language the person speaks, and learns what the others speak. */
+export function useDeclaredLanguages(
+  room: Room | null,
+  people: RemoteParticipant[],
+  options: DeclaredLanguagesOptions,
+): DeclaredLanguages {
+  const { spokenLanguage, translationActive, participantNames, serverLanguages } = options;
+  const latest = useLatest(options);
+  const [declared, setDeclared] = useState(NONE);
+  const [askedBy, setAskedBy] = useState<string | null>(null);
+  /** Attributes change inside the participants, which stay the same objects. */
+  const [changes, setChanges] = useState(0);
+
+  useEffect(() => {
+    if (!room) return;
+    const receive: RoomEventCallbacks['dataReceived'] = (bytes, sender, _kind, topic) => {
+      if (topic && topic !== LANGUAGE_TOPIC) return;
+      const packet = parseLanguagePacket(bytes);
+      if (packet?.type === 'language_declaration') {
+        // Nobody speaks for somebody else, except the service.
+        const identity = sender?.identity ?? packet.identity;
+        setDeclared((before) =>
+          before[identity] === packet.language
+            ? before
+            : { ...before, [identity]: packet.language },
+        );
+      } else if (packet) {
+        const { myIdentity, spokenLanguage } = latest.current;
+        if (!isLanguageRequestForMe(packet, myIdentity, spokenLanguage !== '')) return;
+        setAskedBy(sender?.name || packet.from_name || '');
+      }
+    };
+    const resolveAgain = () => setChanges((count) => count + 1);
+    const stopListening = listenToRoom(room, {
+      dataReceived: receive,
+      participantMetadataChanged: resolveAgain,
+      participantAttributesChanged: resolveAgain,
+    });
+    return () => {
+      stopListening();
+      setDeclared(NONE);
+      setAskedBy(null);
+    };
+  }, [room, latest]);
+
+  useEffect(() => {
+    if (!room || !spokenLanguage) return;
+    const declare = () =>
+      send(room, {
+        type: 'language_declaration',
+        identity: latest.current.myIdentity ?? '',
+        language: spokenLanguage,
+      });
+    declare();
+    return listenToRoom(room, { participantConnected: declare });
+  }, [room, spokenLanguage, latest]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `changes` stands for what changed inside the people
+  const languages = useMemo(
+    () => resolveParticipantLanguages(people, declared, serverLanguages),
+    [people, declared, serverLanguages, changes],
+  );
+  const undeclared = useMemo(
+    () => (translationActive ? undeclaredParticipants(people, languages, participantNames) : []),
+    [translationActive, people, languages, participantNames],
+  );
+  const askFor = useCallback(
+    (target?: string) => {
+      if (!room) return;
+      send(room, { type: 'language_request', target, from_name: latest.current.myDisplayName });
+    },
+    [room, latest],
+  );
+  const dismissAsk = useCallback(() => setAskedBy(null), []);
+
+  return { languages, undeclared, askFor, askedBy, dismissAsk };
+}
+
+/** Nothing is repeated: the next newcomer gets it anyway. */
+function send(room: Room, packet: Record<string, unknown>): void {
+  room.localParticipant
+    .publishData(encodeDataPacket(packet), { reliable: true, topic: LANGUAGE_TOPIC })
+    .catch((error) => {
+      logger.translation.warn('[Idiomas] No se pudo enviar el mensaje:', error);
+    });
+}

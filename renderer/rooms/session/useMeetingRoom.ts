@@ -1,0 +1,69 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import {
+  connecting,
+  MeetingRoom,
+  type MeetingRoomScreen,
+  type MeetingRoomState,
+  type RoomWishes,
+} from './meetingRoom';
+import type { RoomSession } from './roomSession';
+import { useLatest } from './useLatest';
+
+export interface MeetingRoomOptions
+  extends RoomWishes,
+    Omit<MeetingRoomScreen, 'getWishes' | 'show'> {
+  /** What each person speaks, by identity. */
+  spokenLanguages: Record<string, string>;
+}
+
+export interface MeetingRoomJoin extends MeetingRoomState {
+  leave(): void;
+  /** Whose cameras have a tile; all of them when nobody is named. */
+  showTiles(identities: string[]): void;
+}
+
+/** Joins a meeting's room, anew with each new session, and keeps what one hears as the person wants it. */
+export function useMeetingRoom(session: RoomSession, options: MeetingRoomOptions): MeetingRoomJoin {
+  const { translationActive, listenLanguage, spokenLanguages } = options;
+  const latest = useLatest(options);
+  const [state, setState] = useState(connecting);
+  const joined = useRef<MeetingRoom>(null);
+  const tiles = useRef<string[]>([]);
+  const { subscription } = state;
+
+  useEffect(() => {
+    const meetingRoom = new MeetingRoom(session, {
+      meetingId: latest.current.meetingId,
+      getWishes: () => latest.current,
+      show: (changes) => setState((before) => ({ ...before, ...changes })),
+      onMediaOff: (kind) => latest.current.onMediaOff(kind),
+      onConnectionFailed: (error) => latest.current.onConnectionFailed(error),
+      onReconnected: () => latest.current.onReconnected(),
+    });
+    joined.current = meetingRoom;
+    void meetingRoom.join();
+    return () => meetingRoom.leave();
+  }, [session, latest]);
+
+  useEffect(() => {
+    subscription?.setTranslationEnabled(translationActive);
+    subscription?.setMyLanguage(listenLanguage);
+    for (const [identity, language] of Object.entries(spokenLanguages)) {
+      subscription?.setParticipantLanguage(identity, language);
+    }
+  }, [subscription, translationActive, listenLanguage, spokenLanguages]);
+  useEffect(() => subscription?.setVisiblesEnLaRejilla(tiles.current), [subscription]);
+
+  const leave = useCallback(() => {
+    joined.current?.leave();
+    setState((before) => ({ ...before, room: null, subscription: null }));
+  }, []);
+  const showTiles = useCallback(
+    (identities: string[]) => {
+      tiles.current = identities;
+      subscription?.setVisiblesEnLaRejilla(identities);
+    },
+    [subscription],
+  );
+  return { ...state, leave, showTiles };
+}

@@ -1,0 +1,80 @@
+import { act } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { messagingSocketService } from '../../core/sockets';
+import { renderHook } from '../../core/testing';
+import { FakeRoom } from '../testing/fakeRoom';
+import { useFleetingValue, useTurnOnCount } from './changingValues';
+import { parseTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
+import { useRemoteParticipants } from './useRemoteParticipants';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('lists the people of a room, and keeps the list while nobody comes or goes', async () => {
+  const room = new FakeRoom();
+  room.join('ana');
+  room.join('translator_room#ana');
+  const { shown, unmount } = await renderHook(useRemoteParticipants, room.asRoom);
+  await act(async () => void room.join('tavio_ringback_1'));
+  const alone = shown.current;
+  expect(alone.map(({ identity }) => identity)).toEqual(['ana']);
+  await act(async () => void room.remoteParticipants.get('ana')?.publish('voice'));
+  expect(shown.current).toBe(alone);
+  await act(async () => void room.join('ben'));
+  expect(shown.current.map(({ identity }) => identity)).toEqual(['ana', 'ben']);
+  await unmount();
+  expect(room.listenerCount).toBe(0);
+});
+
+it('tells when this meeting ends for the person, and whether its time was up', () => {
+  const listeners = new Map<string, (payload: unknown) => unknown>();
+  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+    listeners.set(event, listener as never);
+  });
+  const onEnd = vi.fn();
+  watchMeetingEnd('m1', onEnd);
+  listeners.get('meeting_ended')?.({ meeting_id: 'm2' });
+  listeners.get('meeting_ended')?.({ meeting_id: 'm1', reason: 'time_limit' });
+  listeners.get('meeting_participant_removed')?.({ meetingId: 'm1' });
+  expect(onEnd.mock.calls).toEqual([[true], [false]]);
+});
+
+it.each([
+  [{ meeting_id: 'm1', seconds_left: 90, limit_seconds: 3600 }, 90],
+  [{ meetingId: 'm1', seconds_left: -5 }, 0],
+  [{ meeting_id: 'm1', seconds_left: '7' }, 0],
+  [{ meeting_id: 'm2', seconds_left: 90 }, undefined],
+])('reads of the warning %j that %s seconds are left', (payload, seconds) => {
+  expect(parseTimeLimitWarning(payload, 'm1')?.segundosRestantes).toBe(seconds);
+});
+
+it('counts how often a flag went on', async () => {
+  const { shown, rerender, unmount } = await renderHook(useTurnOnCount, true);
+  const counts = [];
+  for (const flag of [true, false, true, true, false, true]) {
+    await rerender(flag);
+    counts.push(shown.current);
+  }
+  expect(counts).toEqual([0, 0, 1, 1, 1, 2]);
+  await unmount();
+});
+
+it('shows a value for its time, each new one anew', async () => {
+  const { shown, rerender, unmount } = await renderHook(useCaption, 'one');
+  await act(async () => vi.advanceTimersByTime(4000));
+  await rerender('two');
+  await act(async () => vi.advanceTimersByTime(4000));
+  expect(shown.current).toBe('two');
+  await act(async () => vi.advanceTimersByTime(2000));
+  expect(shown.current).toBeNull();
+  await unmount();
+});
+
+function useCaption(value: string | null) {
+  return useFleetingValue(value, 6000);
+}
