@@ -25,9 +25,11 @@ export function languageName(code: string): string {
   return LANGUAGES[code] ?? code;
 }
 
+/** The languages as pages read them. */
+export const OFFERED_LANGUAGES = Object.fromEntries(
+  Object.entries(LANGUAGES).map(([code, name]) => [code, { name }]),
+);
+
 export function addConfigurationCalls(router: Router): void {
-  const languages = Object.fromEntries(
-    Object.entries(LANGUAGES).map(([code, name]) => [code, { name }]),
-  );
-  router.open('GET', '/get-config-mobile', () => ok({ languages, configs: [] }));
+  router.open('GET', '/get-config-mobile', () => ok({ languages: OFFERED_LANGUAGES, configs: [] }));
 }

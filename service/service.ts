@@ -10,11 +10,11 @@ import {
   createTokens,
   type Letter,
 } from './account';
-import { addCallRequests, type CallRooms, type CallTimes, createCalls } from './calls';
-
+import { addCallRequests, type CallTimes, createCalls } from './calls';
 import { addConfigurationCalls } from './configuration';
 import { openData } from './data';
 import { createHttpServer, createRouter, ensureCertificate } from './http';
+import { createMeetings } from './meetings';
 import {
   addFileCalls,
   addMapCalls,
@@ -33,7 +33,7 @@ import {
   createPictures,
 } from './people';
 import { addReleaseFeed } from './releases';
-import { createMediaRooms } from './rooms';
+import { createMediaRooms, type Rooms } from './rooms';
 import { createSampleWorld } from './sampleWorld';
 import {
   createPresenceBook,
@@ -55,8 +55,10 @@ export interface ServiceOptions extends Partial<CallTimes> {
   recovery?: boolean;
   confirmEmailAfterMs?: number;
   tokenLifetimeSeconds?: number;
+  guestPassLifetimeMs?: number;
+  untranslatedLimitMs?: number;
   /** Takes the place of the service's own. */
-  mediaRooms?: CallRooms;
+  mediaRooms?: Rooms;
   /** Takes the letters in place of the service's output. */
   sendMail?(letter: Letter): void;
 }
@@ -67,6 +69,8 @@ const CONFIRM_EMAIL_AFTER_MS = 4000;
 const TOKEN_LIFETIME_SECONDS = 90 * 24 * 3600;
 const RING_LIMIT_MS = 60_000;
 const ABSENCE_LIMIT_MS = 20_000;
+const GUEST_PASS_LIFETIME_MS = 12 * 3_600_000;
+const UNTRANSLATED_LIMIT_MS = 3_600_000;
 /** Long enough for the notice to leave before the connections end. */
 const DRAIN_TIME_MS = 100;
 
@@ -85,7 +89,12 @@ export async function startService(options: ServiceOptions) {
     router,
     checkToken: tokens.check,
   });
-  const sockets = createSockets({ server, tokens, recovery: options.recovery ?? true });
+  const sockets = createSockets({
+    server,
+    tokens,
+    findGuest: (token) => meetings.visitors.findGuest(token)?.identity ?? null,
+    recovery: options.recovery ?? true,
+  });
   const { events } = sockets;
   const absenceLimitMs = options.absenceLimitMs ?? ABSENCE_LIMIT_MS;
   const mediaRooms = createMediaRooms({
@@ -111,6 +120,20 @@ export async function startService(options: ServiceOptions) {
     ringLimitMs: options.ringLimitMs ?? RING_LIMIT_MS,
     absenceLimitMs,
   });
+  const sendMail = options.sendMail ?? printLetter;
+  const meetings = createMeetings({
+    data,
+    rooms,
+    events,
+    tokens,
+    avatarOf: (user) => pictures.addressOf(user.picture_id),
+    joinUrl: () => undefined,
+    roomAddressFor: ({ headers }) => rooms.addressFor(headers.host ?? ''),
+    sendMail,
+    guestPassLifetimeMs: options.guestPassLifetimeMs ?? GUEST_PASS_LIFETIME_MS,
+    untranslatedLimitMs: options.untranslatedLimitMs ?? UNTRANSLATED_LIMIT_MS,
+  });
+  const { visitors, chat: meetingChat } = meetings;
   const signIn = createSignIn({
     sessions,
     tokens,
@@ -151,7 +174,7 @@ export async function startService(options: ServiceOptions) {
     identityProvider,
     signIn,
     origin: () => origin,
-    sendMail: options.sendMail ?? printLetter,
+    sendMail,
   });
   addSessionCalls(router, sessions, signIn);
   addPictureCalls(router, { store: data.pictures, pictures, users, people });
@@ -167,8 +190,9 @@ export async function startService(options: ServiceOptions) {
     events,
     onMembersChange: calls.group.followGroup,
   });
-  addMessageCalls(router, conversations);
-  addFileCalls(router, { files, groups, users });
+  addMessageCalls(router, { conversations, visitors, meetingChat });
+  addFileCalls(router, { files, groups, users, visitors, meetingFiles: meetings.files });
+  meetings.addRequests(router);
   addTranslationCalls(router);
   addVoiceNoteCalls(router);
   addSyncCalls(router, data, pictures);
@@ -188,7 +212,14 @@ export async function startService(options: ServiceOptions) {
     tellSpeaking: calls.direct.tellSpeaking,
   });
 
-  serveMessagingSocket(sockets, { users, contacts, groups, messages, conversations });
+  serveMessagingSocket(sockets, {
+    users,
+    contacts,
+    groups,
+    messages,
+    conversations,
+    serveMeetingChat: meetings.serveChat,
+  });
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -202,6 +233,7 @@ export async function startService(options: ServiceOptions) {
     async close(): Promise<void> {
       sampleWorld?.close();
       calls.close();
+      meetings.close();
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
       mediaRooms.end();

@@ -7,6 +7,7 @@ export {
   IDENTITY_CLIENT_ID,
   TOKEN_PATH,
 } from './identityProvider';
+export { hashPassword, isPassword } from './passwords';
 export { addReferralCalls } from './referrals';
 export { addSessionCalls } from './sessions';
 export { createSignIn } from './signIn';

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
-import { createFakeRooms } from './fakeRooms';
 
 const fake = createFakeRooms();
 let service: TestService;

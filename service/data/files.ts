@@ -21,6 +21,7 @@ export interface StoredFile {
   name: string;
   type: string;
   content: Buffer;
+  created_at: number;
 }
 
 export type Files = ReturnType<typeof createFiles>;
@@ -30,7 +31,7 @@ export function createFiles({ database }: DataFile) {
     'INSERT INTO files (id, name, type, created_at, content) VALUES (?, ?, ?, ?, ?)',
   );
   const read = database.prepare<[string], StoredFile>(
-    'SELECT name, type, content FROM files WHERE id = ?',
+    'SELECT name, type, content, created_at FROM files WHERE id = ?',
   );
   const share = database.prepare(
     'INSERT OR IGNORE INTO file_readers (file_id, reader_id) VALUES (?, ?)',

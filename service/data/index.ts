@@ -3,6 +3,8 @@ import { CONTACT_TABLES, createContacts } from './contacts';
 import { openDataFile } from './dataFile';
 import { createFiles, FILE_TABLES } from './files';
 import { createGroups, GROUP_TABLES } from './groups';
+import { createMeetingChats, MEETING_CHAT_TABLES } from './meetingChats';
+import { createMeetings, MEETING_TABLES } from './meetings';
 import { createMessages, MESSAGE_TABLES } from './messages';
 import { createPictureStore, PICTURE_TABLES } from './pictures';
 import { createReferrals, REFERRAL_TABLES } from './referrals';
@@ -12,8 +14,16 @@ import { createVoiceFingerprints, VOICE_FINGERPRINT_TABLES } from './voiceFinger
 
 export type { CallHistoryQuery, CallRow, Calls } from './calls';
 export type { BlockEntry, ContactEntry, Contacts } from './contacts';
-export type { Files } from './files';
+export type { Files, StoredFile } from './files';
 export type { Group, Groups, Member } from './groups';
+export type { MeetingChats, MeetingMessage } from './meetingChats';
+export type {
+  Meeting,
+  MeetingPerson,
+  MeetingRole,
+  MeetingSettings,
+  Meetings,
+} from './meetings';
 export {
   type Conversation,
   directConversationId,
@@ -40,6 +50,8 @@ const TABLES = [
   REFERRAL_TABLES,
   CALL_TABLES,
   VOICE_FINGERPRINT_TABLES,
+  MEETING_TABLES,
+  MEETING_CHAT_TABLES,
 ];
 
 /** Everything that the service keeps, by table. */
@@ -61,6 +73,8 @@ export function openData(folder: string) {
     referrals: createReferrals(file),
     calls: createCalls(file),
     voiceFingerprints: createVoiceFingerprints(file),
+    meetings: createMeetings(file),
+    meetingChats: createMeetingChats(file),
     /** All of the work is kept, or none of it. */
     together: <Result>(work: () => Result): Result => database.transaction(work)(),
     close: () => database.close(),

@@ -1,4 +1,4 @@
-export { addFileCalls, fileAddress } from './files';
+export { addFileCalls, fileAddress, sendFile } from './files';
 export { addMapCalls } from './maps';
 export { addMessageCalls, type Conversations, createConversations } from './messages';
 export { findPhrase } from './phrases';

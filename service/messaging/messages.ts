@@ -11,6 +11,7 @@ import {
   type Users,
 } from '../data';
 import { isRecord, ok, type Router, refuse } from '../http';
+import type { MeetingChat, Visitors } from '../meetings';
 import type { Events } from '../sockets';
 
 /** Far more than anybody types, and still quick for everyone who receives it. */
@@ -223,13 +224,26 @@ export function createConversations(needs: Needs) {
   }
 }
 
-export function addMessageCalls(router: Router, conversations: Conversations): void {
-  router.signedIn('PATCH', '/api/messages/:id', async ({ params, user, session, readJson }) => {
+interface CallNeeds {
+  conversations: Conversations;
+  visitors: Visitors;
+  meetingChat: MeetingChat;
+}
+
+export function addMessageCalls(router: Router, needs: CallNeeds): void {
+  const { conversations, visitors, meetingChat } = needs;
+  const edit = visitors.admit(async ({ params, visitor, readJson }) => {
     const { content } = await readJson();
     if (typeof content !== 'string' || content === '') return refuse(400, 'EMPTY_MESSAGE');
-    const isEdited = conversations.edit(user.id, params.id ?? '', content, session.id);
+    const { identity, user, sessionId } = visitor;
+    const id = params.id ?? '';
+    const result = meetingChat.edit(identity, id, content);
+    if (result === 'too-late') return refuse(403, 'The edit window is over');
+    const isEdited =
+      result === 'edited' || (user && conversations.edit(user.id, id, content, sessionId));
     return isEdited ? ok() : refuse(404, 'NOT_FOUND');
   });
+  router.open('PATCH', '/api/messages/:id', edit);
 }
 
 function pickContent(record: Record<string, unknown>): MessageContent {

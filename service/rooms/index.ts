@@ -1,2 +1,2 @@
-export { createMediaRooms, type MediaRooms, type RoomOptions } from './mediaRooms';
+export { createMediaRooms, type MediaRooms, type RoomOptions, type Rooms } from './mediaRooms';
 export type { Words } from './translation';

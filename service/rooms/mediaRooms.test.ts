@@ -153,7 +153,7 @@ it('gives each speaker a translator for the languages of the others', async () =
     }),
   );
 
-  rooms.setListenLanguage('translated', 'bea', 'de');
+  rooms.setLanguages('translated', 'bea', { listen: 'de' });
   cai.say({ case: 'leave', value: {} });
   bea.say({ case: 'updateMetadata', value: { attributes: { language: 'es' } } });
   await until(() =>

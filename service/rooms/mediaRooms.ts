@@ -31,10 +31,18 @@ export interface RoomOptions {
 }
 
 export type MediaRooms = ReturnType<typeof createMediaRooms>;
+/** What those who hold rooms need of them. */
+export type Rooms = Omit<MediaRooms, 'end'>;
+
+interface Languages {
+  spoken?: string;
+  listen?: string;
+}
 
 interface OpenRoom {
   room: Room;
   translators?: Translators;
+  onWords?: RoomOptions['onWords'];
 }
 
 const KEEP_PLACE_MS = 20_000;
@@ -87,8 +95,17 @@ export function createMediaRooms(options: MediaRoomsOptions) {
       preloadConnections();
       rooms.set(name, {
         room,
+        onWords,
         translators: translated ? addTranslators(room, onWords) : undefined,
       });
+    },
+
+    /** Sends the translators away, or has them come. */
+    setTranslated(name: string, isTranslated: boolean): void {
+      const open = rooms.get(name);
+      if (!open || Boolean(open.translators) === isTranslated) return;
+      open.translators?.close();
+      open.translators = isTranslated ? addTranslators(open.room, open.onWords) : undefined;
     },
 
     /** A signed pass for one person. It opens the room only as long as that is there. */
@@ -114,11 +131,12 @@ export function createMediaRooms(options: MediaRoomsOptions) {
       if (open) addAssistant(open, language);
     },
 
-    /** The language in which somebody listens from now on. */
-    setListenLanguage(room: string, identity: string, language: string): void {
+    /** The languages in which somebody speaks and listens from now on. */
+    setLanguages(room: string, identity: string, languages: Languages): void {
       const participant = participantIn(room, identity);
       if (!participant) return;
-      participant.listenLanguage = language;
+      participant.spokenLanguage = languages.spoken ?? participant.spokenLanguage;
+      participant.listenLanguage = languages.listen ?? participant.listenLanguage;
       find(room)?.update(participant);
     },
 

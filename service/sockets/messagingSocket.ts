@@ -8,16 +8,28 @@ interface Needs {
   groups: Groups;
   messages: Messages;
   conversations: Conversations;
+  /** Hears what is said in the chats of meetings. */
+  serveMeetingChat(socket: ServiceSocket): void;
+}
+
+/** Whether an event is about the chat of a meeting. */
+export function isAboutMeeting(payload: Record<string, unknown>): boolean {
+  return payload.conversation_type === 'meeting' || Boolean(payload.meeting_id);
 }
 
 export function serveMessagingSocket({ messaging, events }: Sockets, needs: Needs): void {
-  const { users, contacts, groups, messages, conversations } = needs;
+  const { users, contacts, groups, messages, conversations, serveMeetingChat } = needs;
 
   messaging.on('connection', (socket: ServiceSocket) => {
-    const { userId, sessionId } = socket.data;
+    const { userId, sessionId, isGuest } = socket.data;
+    serveMeetingChat(socket);
+    // Guests have a meeting here, and nothing else.
+    if (isGuest) return;
 
     const on = (event: string, handle: Parameters<typeof listen>[2]) =>
-      listen(socket, event, handle);
+      listen(socket, event, (payload) => {
+        if (!isAboutMeeting(payload)) handle(payload);
+      });
 
     on('send_message', (record) => {
       const sender = users.byId(userId);

@@ -6,8 +6,10 @@ import { isRecord } from '../http';
 
 /** What is known of a connection once its token was checked. */
 export interface Connected {
+  /** A guest's identity in their meeting is theirs here. */
   userId: string;
   sessionId: string;
+  isGuest?: boolean;
 }
 
 export type ServiceSocket = Socket & { data: Connected };
@@ -36,13 +38,15 @@ const RECOVERY_WINDOW_MS = 2 * 60_000;
 interface Needs {
   server: HttpsServer;
   tokens: Tokens;
+  /** The identity of a guest whose pass this is. */
+  findGuest(token: string): string | null;
   /** Whether the messaging socket resumes its state after a short break. */
   recovery: boolean;
 }
 
 export type Sockets = ReturnType<typeof createSockets>;
 
-export function createSockets({ server, tokens, recovery }: Needs) {
+export function createSockets({ server, tokens, findGuest, recovery }: Needs) {
   const io = new Server(server, {
     cors: { origin: true, credentials: true },
     maxHttpBufferSize: MAX_EVENT_BYTES,
@@ -65,7 +69,7 @@ export function createSockets({ server, tokens, recovery }: Needs) {
   });
   for (const namespace of [calls, messaging]) {
     namespace.use((socket, next) => {
-      const refusal = authenticate(socket, tokens);
+      const refusal = authenticate(socket, tokens, namespace === messaging ? findGuest : null);
       next(refusal ? new Error(refusal) : undefined);
     });
     namespace.on('connection', (socket: ServiceSocket) => {
@@ -128,11 +132,19 @@ export function listen(
   });
 }
 
-function authenticate(socket: Socket, tokens: Tokens): string | null {
+function authenticate(
+  socket: Socket,
+  tokens: Tokens,
+  findGuest: Needs['findGuest'] | null,
+): string | null {
   const header = socket.handshake.headers.authorization?.replace(/^Bearer /i, '');
-  const check = tokens.check(String(socket.handshake.auth.token ?? header ?? ''));
-  if (!check.ok) return check.reason;
-  const connected: Connected = { userId: check.user.id, sessionId: check.session.id };
+  const token = String(socket.handshake.auth.token ?? header ?? '');
+  const check = tokens.check(token);
+  const guest = check.ok ? null : findGuest?.(token);
+  if (!check.ok && !guest) return check.reason;
+  const connected: Connected = check.ok
+    ? { userId: check.user.id, sessionId: check.session.id }
+    : { userId: guest ?? '', sessionId: guest ?? '', isGuest: true };
   // A resumed connection brings the state of its former token: it must be the same person's.
   if (socket.recovered && socket.data.userId !== connected.userId) return 'SESSION_INVALID';
   socket.data = connected;

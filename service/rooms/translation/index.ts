@@ -31,12 +31,14 @@ export function addTranslators(room: Room, onWords?: (words: Words) => void) {
     for (const translator of translators.values()) translator.follow();
   }
 
+  // What the translators change themselves brings them here again, until nothing is left to do.
+  function changed(): void {
+    if (!isDue) setImmediate(follow);
+    isDue = true;
+  }
+
   const unwatch = room.watch({
-    // What the translators change themselves brings them here again, until nothing is left to do.
-    changed() {
-      if (!isDue) setImmediate(follow);
-      isDue = true;
-    },
+    changed,
     heard(from, packet) {
       const language = readDeclaration(packet);
       if (!language || language === from.spokenLanguage) return;
@@ -47,6 +49,7 @@ export function addTranslators(room: Room, onWords?: (words: Words) => void) {
       for (const translator of translators.values()) translator.tick();
     },
   });
+  changed();
 
   return {
     /** For speakers whose phrases are known. */

@@ -1,12 +1,20 @@
-import type { RoomOptions } from '../rooms';
-import type { CallRooms } from './callRooms';
+import type { RoomOptions, Rooms } from './rooms';
 
 type OpenRoom = RoomOptions & { people: Set<string> };
 
 /** Rooms without sound, which people enter and leave as a test wants it. A pass names its person. */
 export function createFakeRooms() {
   const open = new Map<string, OpenRoom>();
-  const rooms: CallRooms = {
+  const packets: object[] = [];
+
+  function leave(name: string, identity: string): void {
+    const room = open.get(name);
+    if (!room?.people.delete(identity)) return;
+    room.onLeft?.(identity, [...room.people]);
+    if (room.people.size === 0) room.onEmpty?.();
+  }
+
+  const rooms: Rooms = {
     addressFor: (host) => `wss://${host}`,
     open(room) {
       if (!open.has(room.name)) open.set(room.name, { ...room, people: new Set() });
@@ -18,11 +26,18 @@ export function createFakeRooms() {
       return { leave: () => open.get(name)?.people.delete(identity) };
     },
     joinAssistant() {},
-    remove: (name, identity) => open.get(name)?.people.delete(identity),
+    setTranslated() {},
+    setLanguages() {},
+    setPermission() {},
+    mute() {},
+    send: (_room, _topic, payload) => packets.push(payload),
+    remove: leave,
     close: (name) => open.delete(name),
   };
   return {
     rooms,
+    /** What the service said in the rooms. */
+    packets,
     isOpen: (name: string) => open.has(name),
     people: rooms.people,
 
@@ -39,11 +54,6 @@ export function createFakeRooms() {
       }
     },
 
-    leave(name: string, identity: string): void {
-      const room = open.get(name);
-      room?.people.delete(identity);
-      room?.onLeft?.(identity, [...room.people]);
-      if (room?.people.size === 0) room.onEmpty?.();
-    },
+    leave,
   };
 }

@@ -1,0 +1,178 @@
+import { hashPassword } from '../account';
+import type { Data, Meeting, User } from '../data';
+import { type Call, type Router, textOf } from '../http';
+import { fail, succeed } from './answers';
+import type { Invite } from './invitations';
+import { type Joining, readLanguages } from './joining';
+import type { MeetingRooms } from './meetingRooms';
+import type { MeetingRouter } from './meetingRouter';
+import type { Notices } from './notices';
+import { newPasscode } from './passcodes';
+import { isAllowed, isOrganizer } from './rights';
+import { DEFAULT_SETTINGS, readSettings } from './settings';
+import type { Wire } from './wire';
+
+const INSTANT_MEETING_MS = 3_600_000;
+const RESPONSES = ['accepted', 'tentative', 'declined'];
+
+interface Needs {
+  data: Data;
+  wire: Wire;
+  notices: Notices;
+  meetingRooms: MeetingRooms;
+  joining: Joining;
+  invite: Invite;
+  roomAddressFor(call: Call): string;
+}
+
+/** Planning meetings, and what becomes of the plans. */
+export function addCalendarRequests(router: Router, calls: MeetingRouter, needs: Needs): void {
+  const { data, wire, notices, meetingRooms, joining, invite, roomAddressFor } = needs;
+  const { meetings } = data;
+
+  function create(user: User, settings: Parameters<typeof meetings.add>[0]) {
+    return data.together(() => {
+      const meeting = meetings.add(settings);
+      meetings.putPerson(meeting.id, user.id, {
+        user_id: user.id,
+        role: 'organizador',
+        response: 'accepted',
+        spoken_language: user.preferred_language,
+        listen_language: user.preferred_language,
+      });
+      return meeting;
+    });
+  }
+
+  router.signedIn('POST', '/api/scheduled-meetings', async ({ user, readJson }) => {
+    const body = await readJson();
+    const { title, starts_at, ends_at, ...settings } = readSettings(body);
+    if (!title) return fail(400, 'BAD_BODY');
+    if (starts_at === undefined || ends_at === undefined) return fail(400, 'MISSING_DATES');
+    if (ends_at <= starts_at) return fail(400, 'BAD_RANGE');
+    const passcode = body.require_passcode === true ? newPasscode() : null;
+    const meeting = create(user, {
+      ...DEFAULT_SETTINGS,
+      ...settings,
+      title,
+      starts_at,
+      ends_at,
+      organizer_id: user.id,
+      passcode_hash: passcode && (await hashPassword(passcode)),
+    });
+    const invited = invite(meeting, user, body);
+    return succeed({
+      meeting: wire.toMeeting(meeting, user.id),
+      ...(passcode && { passcode }),
+      ...invited.mail,
+    });
+  });
+
+  router.signedIn('POST', '/api/scheduled-meetings/instant', async (call) => {
+    const { user, readJson } = call;
+    const body = await readJson();
+    const { title = user.username ?? '', lobby_enabled = 0 } = readSettings(body);
+    const now = Date.now();
+    const meeting = create(user, {
+      ...DEFAULT_SETTINGS,
+      title,
+      lobby_enabled,
+      starts_at: now,
+      ends_at: now + INSTANT_MEETING_MS,
+      organizer_id: user.id,
+      passcode_hash: null,
+    });
+    const languages = readLanguages(body.spoken_language, body.listen_language);
+    const person = joining.admitUser(meeting, user, languages);
+    const live = meetingRooms.enter(meeting);
+    return succeed({
+      meeting: wire.toMeeting(live, user.id),
+      join: joining.describe(live, person, roomAddressFor(call)),
+    });
+  });
+
+  router.signedIn('GET', '/api/scheduled-meetings', ({ user, query }) => {
+    const time = (name: string, otherwise: number) => {
+      const value = query.get(name);
+      return value !== null && Number.isFinite(Number(value)) ? Number(value) : otherwise;
+    };
+    const withoutCancelled =
+      query.get('include_cancelled') === 'false' || query.get('exclude_cancelled') === 'true';
+    const list = meetings.of(user.id, {
+      from: time('from', 0),
+      to: time('to', Number.MAX_SAFE_INTEGER),
+      withCancelled: !withoutCancelled,
+    });
+    return succeed({ meetings: list.map((meeting) => wire.toMeeting(meeting, user.id)) });
+  });
+
+  calls.members('GET', '', ({ meeting, user }) =>
+    succeed({
+      meeting: wire.toMeeting(meeting, user.id),
+      participants: meetings
+        .people(meeting.id)
+        .filter(({ state }) => state === 'admitted')
+        .map(wire.toPerson),
+    }),
+  );
+
+  calls.members('PATCH', '', async ({ meeting, person, user, readJson }) => {
+    const changes = readSettings(await readJson());
+    const isSwitch = Object.keys(changes).join() === 'translation_enabled';
+    const mayChange = isSwitch
+      ? isAllowed(meeting.translation_control, person)
+      : isOrganizer(person);
+    if (!mayChange || meeting.status === 'cancelled') return fail(403, 'NOT_UPDATED');
+    const { starts_at, ends_at } = { ...meeting, ...changes };
+    if (ends_at <= starts_at) return fail(400, 'BAD_RANGE');
+    const isRevived = meeting.status === 'ended' && starts_at > Date.now();
+    const status = isRevived ? 'scheduled' : meeting.status;
+    const changed = meetings.update(meeting.id, { ...changes, status });
+    if (changes.translation_enabled !== undefined) meetingRooms.followTranslation(changed);
+    notices.announce(changed, 'meeting_updated');
+    return succeed({ meeting: wire.toMeeting(changed, user.id) });
+  });
+
+  calls.members(
+    'POST',
+    '/invite',
+    async ({ meeting, user, readJson }) => {
+      const { count, isBlocked, mail } = invite(meeting, user, await readJson());
+      if (count === 0) return fail(403, isBlocked ? 'INVITE_NOT_ALLOWED' : 'NOBODY');
+      notices.announce(meeting, 'meeting_updated');
+      return succeed(mail);
+    },
+    isOrganizer,
+  );
+
+  calls.members('POST', '/rsvp', async ({ meeting, user, readJson }) => {
+    const response = textOf((await readJson()).response);
+    if (!RESPONSES.includes(response)) return fail(400, 'BAD_BODY');
+    meetings.putPerson(meeting.id, user.id, { response });
+    notices.announce(meeting, 'meeting_updated');
+    return succeed();
+  });
+
+  calls.members(
+    'POST',
+    '/regenerate-passcode',
+    async ({ meeting }) => {
+      const passcode = newPasscode();
+      meetings.update(meeting.id, { passcode_hash: await hashPassword(passcode) });
+      return succeed({ passcode });
+    },
+    isOrganizer,
+  );
+
+  for (const [method, path, status] of [
+    ['DELETE', '', 'cancelled'],
+    ['POST', '/end', 'ended'],
+  ] as const) {
+    const finish = ({ meeting }: { meeting: Meeting }) => {
+      const isOver = meeting.status === 'ended' || meeting.status === 'cancelled';
+      if (!isOver) meetingRooms.finish(meeting, status);
+      return succeed();
+    };
+    calls.members(method, path, finish, isOrganizer);
+  }
+}

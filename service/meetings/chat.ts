@@ -1,0 +1,175 @@
+import {
+  type Data,
+  type Meeting,
+  type MeetingMessage,
+  type MeetingPerson,
+  shownName,
+} from '../data';
+import { isRecord } from '../http';
+import type { Notices } from './notices';
+import { mayAttach, mayChat } from './rights';
+import type { Wire } from './wire';
+
+const MAX_ID_LENGTH = 64;
+const MAX_CONTENT_LENGTH = 1_000_000;
+const EDIT_WINDOW_MS = 15 * 60_000;
+const MESSAGE_TYPES = ['text', 'image', 'video', 'audio', 'document'];
+const CONTENT_FIELDS = [
+  'text',
+  'replied_to_message_id',
+  'file_id',
+  'file_url',
+  'thumbnail_url',
+  'link_preview',
+] as const;
+
+interface Needs {
+  data: Data;
+  notices: Notices;
+  wire: Wire;
+}
+
+type Refusal = 'meeting_not_found' | 'not_in_meeting' | 'in_lobby' | 'cancelled_meeting';
+
+export type MeetingChat = ReturnType<typeof createMeetingChat>;
+
+/** What people write in a meeting, also before it begins and after it ended. */
+export function createMeetingChat({ data, notices, wire }: Needs) {
+  const { meetings, meetingChats, together } = data;
+
+  /** The meeting with this person's place in it, or why they may not write there. */
+  function enter(id: unknown, identity: string): Place | Refusal {
+    const meeting = meetings.byId(String(id));
+    if (!meeting) return 'meeting_not_found';
+    const person = meetings.person(meeting.id, identity);
+    if (person?.state === 'waiting') return 'in_lobby';
+    if (person?.state !== 'admitted') return 'not_in_meeting';
+    return meeting.status === 'cancelled' ? 'cancelled_meeting' : { meeting, person };
+  }
+
+  /** A message that this person wrote, and may still change. */
+  function findOwn(identity: string, id: string): { message: MeetingMessage; place: Place } | null {
+    const message = meetingChats.byId(id);
+    if (message?.sender_id !== identity || message.is_deleted) return null;
+    const place = enter(message.meeting_id, identity);
+    return typeof place === 'string' ? null : { message, place };
+  }
+
+  function toWire({ content, ...message }: MeetingMessage) {
+    const sender = meetings.person(message.meeting_id, message.sender_id);
+    return {
+      ...content,
+      id: message.id,
+      sender_id: message.sender_id,
+      sender_username: sender ? wire.nameOf(sender) : shownName(data.users.byId(message.sender_id)),
+      is_guest: sender?.user_id === null,
+      sent_at: message.sent_at,
+    };
+  }
+
+  return {
+    enter,
+
+    /** Answers why the message can't be taken, if so. Its sender hears of it like everybody else. */
+    send(identity: string, record: Record<string, unknown>): string | null {
+      const { id, type } = record;
+      const place = enter(record.meeting_id, identity);
+      if (typeof place === 'string') return place;
+      const { meeting, person } = place;
+      if (typeof id !== 'string' || id === '' || id.length > MAX_ID_LENGTH) return 'bad_id';
+      if (meetingChats.byId(id) || data.messages.byId(id)) return 'duplicate_id';
+      const isAllowed = record.file_id ? mayAttach(meeting, person) : mayChat(meeting, person);
+      if (!isAllowed) return 'chat_closed';
+      const isForeignFile = [record.file_id, previewPictureOf(record)].some(
+        (file) => file && meetingChats.file(String(file))?.meeting_id !== meeting.id,
+      );
+      if (isForeignFile) return 'not_in_meeting';
+      const content = {
+        ...Object.fromEntries(CONTENT_FIELDS.map((name) => [name, record[name] ?? null])),
+        message_type: MESSAGE_TYPES.includes(String(type)) ? type : 'text',
+      };
+      if (JSON.stringify(content).length > MAX_CONTENT_LENGTH) return 'message_too_large';
+      const message = {
+        id,
+        meeting_id: meeting.id,
+        sender_id: identity,
+        // Everybody sees the same order, whatever their clocks say.
+        sent_at: Date.now(),
+        content,
+      };
+      together(() => {
+        meetingChats.add(message);
+        meetings.touch(meeting.id);
+      });
+      notices.tell(meeting, 'new_message', {
+        ...toWire({ ...message, edited_at: null, is_deleted: 0 }),
+        type: content.message_type,
+        conversation_type: 'meeting',
+      });
+      return null;
+    },
+
+    /** Nothing for what is no message of theirs. */
+    edit(identity: string, id: string, text: string): 'edited' | 'too-late' | null {
+      const own = findOwn(identity, id);
+      if (!own) return null;
+      const { message, place } = own;
+      if (Date.now() - message.sent_at > EDIT_WINDOW_MS) return 'too-late';
+      const editedAt = Date.now();
+      together(() => {
+        meetingChats.edit(id, { ...message.content, text }, editedAt);
+        meetings.touch(place.meeting.id);
+      });
+      const change = { message_id: id, new_text: text, edited_at: editedAt };
+      notices.tell(place.meeting, 'message_edited', change);
+      return 'edited';
+    },
+
+    remove(identity: string, id: string): void {
+      const own = findOwn(identity, id);
+      if (!own) return;
+      const { meeting } = own.place;
+      together(() => {
+        meetingChats.remove(id);
+        meetings.touch(meeting.id);
+      });
+      notices.tell(meeting, 'message_deleted', { message_id: id });
+    },
+
+    markRead(identity: string, meetingId: unknown, ids: unknown): void {
+      const place = enter(meetingId, identity);
+      if (typeof place === 'string' || !Array.isArray(ids)) return;
+      const { meeting, person } = place;
+      const messages = ids.flatMap((id) => meetingChats.byId(String(id)) ?? []);
+      const others = messages.filter(
+        (message) => message.meeting_id === meeting.id && message.sender_id !== identity,
+      );
+      together(() => {
+        for (const { id } of others) meetingChats.markRead(id, identity);
+        // Their other devices count anew.
+        if (others.length > 0) meetings.putPerson(meeting.id, person.identity, {});
+      });
+    },
+
+    tellTyping(identity: string, meetingId: unknown, event: string): void {
+      const place = enter(meetingId, identity);
+      if (typeof place === 'string') return;
+      const payload = { user_id: identity, username: wire.nameOf(place.person) };
+      notices.tell(place.meeting, event, payload, (other) => other !== identity);
+    },
+
+    history: (meetingId: string, limit: number, offset: number) =>
+      meetingChats
+        .page(meetingId, limit, offset)
+        .map((message) => ({ ...toWire(message), group_id: meetingId, is_deleted: false })),
+  };
+}
+
+interface Place {
+  meeting: Meeting;
+  person: MeetingPerson;
+}
+
+function previewPictureOf({ link_preview: preview }: Record<string, unknown>): unknown {
+  return isRecord(preview) ? preview.thumbnail_file_id : undefined;
+}

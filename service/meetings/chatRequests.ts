@@ -1,0 +1,85 @@
+import type { Data } from '../data';
+import { ok, type Router, refuse } from '../http';
+import { sendFile } from '../messaging';
+import type { MeetingChat } from './chat';
+import { MEETING_FILE_PATH } from './files';
+import type { Visitors } from './visitors';
+
+const DEFAULT_PAGE_SIZE = 50;
+const MAX_PAGE_SIZE = 100;
+const NOT_FOUND = refuse(404, 'NOT_FOUND');
+
+interface Needs {
+  data: Data;
+  chat: MeetingChat;
+  visitors: Visitors;
+}
+
+/** What the chat of a meeting reads. */
+export function addMeetingChatRequests(router: Router, { data, chat, visitors }: Needs): void {
+  const { files, meetingChats } = data;
+
+  const maySee = (meetingId: string, identity: string): boolean => {
+    const place = chat.enter(meetingId, identity);
+    // The chat of a cancelled meeting can still be read.
+    return typeof place !== 'string' || place === 'cancelled_meeting';
+  };
+
+  router.open(
+    'GET',
+    '/api/messaging/meetings/:id/messages',
+    visitors.admit(({ visitor, params, query }) => {
+      const meetingId = params.id ?? '';
+      if (!maySee(meetingId, visitor.identity)) return NOT_FOUND;
+      const number = (name: string, otherwise: number) =>
+        Math.max(0, Math.trunc(Number(query.get(name) ?? otherwise)) || 0);
+      const limit = Math.min(number('limit', DEFAULT_PAGE_SIZE), MAX_PAGE_SIZE);
+      return ok({ messages: chat.history(meetingId, limit, number('offset', 0)) });
+    }),
+  );
+
+  router.open(
+    'GET',
+    '/api/messages/:id/read-by',
+    visitors.admit(({ visitor, params }) => {
+      const message = meetingChats.byId(params.id ?? '');
+      if (!message || !maySee(message.meeting_id, visitor.identity)) return NOT_FOUND;
+      return ok({ read_by: meetingChats.readBy(message.id) });
+    }),
+  );
+
+  router.open(
+    'GET',
+    '/api/messaging/files/:id/info',
+    visitors.admit(({ visitor, params }) => {
+      const id = params.id ?? '';
+      const place = meetingChats.file(id);
+      const file = place && maySee(place.meeting_id, visitor.identity) && files.read(id);
+      if (!file) return NOT_FOUND;
+      return ok({
+        file: {
+          id,
+          file_name: file.name,
+          file_size: file.content.length,
+          mime_type: file.type,
+          uploaded_at: file.created_at,
+          expires_at: null,
+          is_expired: false,
+          file_exists: true,
+          ...place,
+        },
+      });
+    }),
+  );
+
+  router.open(
+    'GET',
+    `${MEETING_FILE_PATH}:id`,
+    visitors.admit(({ visitor, params }) => {
+      const id = params.id ?? '';
+      const place = meetingChats.file(id);
+      const file = place && maySee(place.meeting_id, visitor.identity) && files.read(id);
+      return file ? sendFile(file) : NOT_FOUND;
+    }),
+  );
+}

@@ -1,0 +1,36 @@
+import type { Data } from '../data';
+import { type Answer, ok, refuse } from '../http';
+import type { MeetingChat } from './chat';
+import { mayAttach } from './rights';
+
+/** Where the people of a meeting find its files, guests included. */
+export const MEETING_FILE_PATH = '/api/messaging/files/download/';
+
+export type MeetingFiles = ReturnType<typeof createMeetingFiles>;
+
+export function createMeetingFiles({ files, meetingChats, together }: Data, chat: MeetingChat) {
+  return {
+    /** Keeps a file for everybody in the meeting. */
+    async receive(identity: string, meetingId: string, file: File): Promise<Answer> {
+      const place = chat.enter(meetingId, identity);
+      if (typeof place === 'string') return refuse(403, place, { success: false });
+      if (!mayAttach(place.meeting, place.person)) {
+        return refuse(403, 'files_closed', { success: false });
+      }
+      const type = file.type || 'application/octet-stream';
+      const content = new Uint8Array(await file.arrayBuffer());
+      const fileId = together(() => {
+        const id = files.add({ name: file.name, type, content }, []);
+        meetingChats.addFile(id, meetingId, identity);
+        return id;
+      });
+      return ok({
+        file_id: fileId,
+        file_url: MEETING_FILE_PATH + fileId,
+        thumbnail_url: null,
+        expires_at: null,
+        metadata: { filename: file.name, file_size: file.size, mime_type: type },
+      });
+    },
+  };
+}

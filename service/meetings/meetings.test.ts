@@ -1,0 +1,209 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { createFakeRooms } from '../fakeRooms';
+import { next, startTestService, type TestService, type TestUser } from '../testing';
+
+const HOUR_MS = 3_600_000;
+
+const fake = createFakeRooms();
+let service: TestService;
+let ana: TestUser;
+let ben: TestUser;
+let eva: TestUser;
+beforeAll(async () => {
+  service = await startTestService({ mediaRooms: fake.rooms, sendMail() {} });
+  ana = await service.signUp('ana', { display_name: 'Ana García', preferred_language: 'es' });
+  ben = await service.signUp('ben', { preferred_language: 'en' });
+  eva = await service.signUp('eva', { preferred_language: 'fr' });
+});
+afterAll(() => service.close());
+
+const ask = (user: { token: string }, method: string, path: string, body?: unknown) =>
+  service.request(method, `/api${path}`, { token: user.token, body });
+const askMeeting = (user: { token: string }, method: string, path: string, body?: unknown) =>
+  ask(user, method, `/scheduled-meetings${path}`, body);
+
+async function plan(settings: object = {}) {
+  const startsAt = Date.now() + HOUR_MS;
+  const times = { starts_at: startsAt, ends_at: startsAt + HOUR_MS, timezone: 'Europe/Madrid' };
+  const body = { title: 'Plan', ...times, ...settings };
+  return (await askMeeting(ana, 'POST', '', body)).body.data;
+}
+
+async function open(user: { token: string }) {
+  const socket = service.connect('/messaging', user.token);
+  await next(socket, 'connect');
+  return socket;
+}
+
+const message = (meetingId: string, text: string) => ({
+  id: randomUUID(),
+  type: 'text',
+  conversation_type: 'meeting',
+  meeting_id: meetingId,
+  text,
+  sent_at: Date.now(),
+});
+
+it('plans a meeting with the people who are invited, and lets its organizer change it', async () => {
+  const bens = await open(ben);
+  const invited = next(bens, 'meeting_invited');
+  const { meeting } = await plan({ invite_users: [ben.id], chat_control: 'organizer' });
+  expect(await invited).toMatchObject({ meeting_id: meeting.id, title: 'Plan' });
+  expect(meeting).toMatchObject({
+    join_code: expect.stringMatching(/^\d{9}$/),
+    organizer_user_id: ana.id,
+    organizer_name: 'Ana García',
+    status: 'scheduled',
+    chat_control: 'organizer',
+    lobby_enabled: true,
+    my_response: 'accepted',
+  });
+
+  await askMeeting(ben, 'POST', `/${meeting.id}/rsvp`, { response: 'tentative' });
+  const { participants } = (await askMeeting(ana, 'GET', `/${meeting.id}`)).body.data;
+  expect(participants).toMatchObject([
+    { user_id: ana.id, role: 'organizador' },
+    { user_id: ben.id, role: 'asistente', response: 'tentative' },
+  ]);
+  const refused = await askMeeting(ben, 'PATCH', `/${meeting.id}`, { title: 'Mine' });
+  expect(refused.body).toMatchObject({ success: false, error: 'NOT_UPDATED' });
+  expect((await askMeeting(eva, 'GET', `/${meeting.id}`)).body.error).toBe('NOT_FOUND');
+
+  const updated = next(bens, 'meeting_updated');
+  await askMeeting(ana, 'PATCH', `/${meeting.id}`, { title: 'Better' });
+  expect(await updated).toMatchObject({ meeting_id: meeting.id, title: 'Better' });
+  const cancelled = next(bens, 'meeting_cancelled');
+  await askMeeting(ana, 'DELETE', `/${meeting.id}`);
+  expect(await cancelled).toMatchObject({ meeting_id: meeting.id, status: 'cancelled' });
+
+  const listed = async (query: string) =>
+    (await askMeeting(ben, 'GET', query)).body.data.meetings.map(({ id }: { id: string }) => id);
+  expect(await listed('')).toContain(meeting.id);
+  expect(await listed('?include_cancelled=false')).not.toContain(meeting.id);
+  expect(await listed(`?from=${Date.now() + 9 * HOUR_MS}`)).toEqual([]);
+});
+
+it('lets people in by code, begins with the first, and tells who comes and goes', async () => {
+  const { meeting, passcode } = await plan({ require_passcode: true });
+  const path = `/by-code/${meeting.join_code}`;
+  expect(
+    (await service.request('GET', `/api/scheduled-meetings${path}/public`)).body,
+  ).toMatchObject({
+    success: true,
+    data: { title: 'Plan', needs_passcode: true, languages: { es: {} } },
+  });
+  const languages = { spoken_language: 'en', listen_language: 'en' };
+  expect((await askMeeting(ben, 'POST', `${path}/join`)).body.error).toBe('BAD_PASSCODE');
+  const trial = await askMeeting(ben, 'POST', `${path}/join`, { passcode: passcode.toLowerCase() });
+  expect(trial.body.data.join.tokens).toHaveLength(1);
+  expect((await askMeeting(ben, 'GET', `/${meeting.id}`)).body.data.meeting.status).toBe(
+    'scheduled',
+  );
+
+  const anas = await open(ana);
+  const started = next(anas, 'meeting_started');
+  const { join } = (await askMeeting(ben, 'POST', `${path}/join`, languages)).body.data;
+  expect(await started).toMatchObject({ meeting_id: meeting.id, status: 'live' });
+  const room = `meeting_${meeting.join_code}`;
+  expect(join).toMatchObject({
+    meeting_id: meeting.id,
+    room_name: room,
+    participant_identity: ben.id,
+    role: 'asistente',
+    in_lobby: false,
+    can_chat: true,
+    can_toggle_translation: false,
+    tokens: [{ token: `${room}:${ben.id}:en`, language: 'en' }],
+    active_participants: [],
+  });
+  const joined = next(anas, 'meeting_participant_joined');
+  fake.enter(room, ben.id);
+  expect(await joined).toMatchObject({ participant_identity: ben.id, display_name: 'ben' });
+  const present = await askMeeting(ana, 'GET', `/${meeting.id}/participants`);
+  expect(present.body.data.active_participants).toMatchObject([{ user_id: ben.id }]);
+  const left = next(anas, 'meeting_participant_left');
+  await askMeeting(ben, 'POST', `/${meeting.id}/leave`, {});
+  expect(await left).toMatchObject({ participant_identity: ben.id });
+
+  for (let guess = 0; guess < 5; guess++) {
+    const guessed = await askMeeting(eva, 'POST', `${path}/join`, { passcode: `GUESS${guess}` });
+    expect(guessed.body.error).toBe('BAD_PASSCODE');
+  }
+  const late = await askMeeting(eva, 'POST', `${path}/join`, { passcode });
+  expect(late.body.error).toBe('TOO_MANY_TRIES');
+});
+
+it('begins a meeting at once for whoever wants to meet now', async () => {
+  const languages = { spoken_language: 'es', listen_language: 'de' };
+  const instant = await askMeeting(ana, 'POST', '/instant', {
+    title: 'Ahora',
+    lobby_enabled: false,
+    ...languages,
+  });
+  const { meeting, join } = instant.body.data;
+  expect(meeting).toMatchObject({ status: 'live', translation_enabled: true });
+  expect(join).toMatchObject({ role: 'organizador', tokens: [{ language: 'de' }] });
+  const changed = `/token?code=${meeting.join_code}&listen_language=fr`;
+  expect((await askMeeting(ana, 'GET', changed)).body.data.tokens).toMatchObject([
+    { language: 'fr' },
+  ]);
+});
+
+it('keeps the chat of a meeting for those who belong to it', async () => {
+  const { meeting } = await plan({ invite_users: [ben.id] });
+  const [anas, bens] = [await open(ana), await open(ben)];
+  const own = next(anas, 'new_message');
+  const other = next(bens, 'new_message');
+  const first = message(meeting.id, 'Hola');
+  anas.emit('send_message', first);
+  expect(await own).toMatchObject({ id: first.id, conversation_type: 'meeting' });
+  expect(await other).toMatchObject({
+    id: first.id,
+    meeting_id: meeting.id,
+    sender_id: ana.id,
+    sender_username: 'Ana García',
+    is_guest: false,
+  });
+
+  const evas = await open(eva);
+  const refused = next(evas, 'message_error');
+  const foreign = message(meeting.id, 'Let me in');
+  evas.emit('send_message', foreign);
+  expect(await refused).toEqual({ message_id: foreign.id, error: 'not_in_meeting' });
+
+  const edited = next(bens, 'message_edited');
+  expect((await ask(ben, 'PATCH', `/messages/${first.id}`, { content: 'x' })).status).toBe(404);
+  await ask(ana, 'PATCH', `/messages/${first.id}`, { content: 'Buenas' });
+  expect(await edited).toMatchObject({ message_id: first.id, new_text: 'Buenas' });
+  const history = `/messaging/meetings/${meeting.id}/messages?limit=50&offset=0`;
+  expect((await ask(ben, 'GET', history)).body.messages).toMatchObject([
+    { id: first.id, group_id: meeting.id, text: 'Buenas', message_type: 'text' },
+  ]);
+  expect((await ask(eva, 'GET', history)).status).toBe(404);
+
+  const form = new FormData();
+  form.set('file', new File(['hello'], 'note.txt', { type: 'text/plain' }));
+  form.set('message_type', 'document');
+  form.set('meeting_id', meeting.id);
+  expect((await ask(eva, 'POST', '/files/upload', form)).body.error).toBe('not_in_meeting');
+  const { file_id: fileId, file_url: address } = (await ask(ben, 'POST', '/files/upload', form))
+    .body;
+  const file = await service.request('GET', address, { token: ana.token });
+  expect(file.body.toString()).toBe('hello');
+  expect((await service.request('GET', address, { token: eva.token })).status).toBe(404);
+  expect((await ask(ana, 'GET', `/messaging/files/${fileId}/info`)).body.file).toMatchObject({
+    file_name: 'note.txt',
+    file_size: 5,
+    uploaded_by: ben.id,
+    is_expired: false,
+  });
+
+  const deleted = next(bens, 'message_deleted');
+  bens.emit('message_read', { message_ids: [first.id], meeting_id: meeting.id });
+  anas.emit('delete_message', { message_id: first.id, deleter_id: '', meeting_id: meeting.id });
+  expect(await deleted).toMatchObject({ message_id: first.id, meeting_id: meeting.id });
+  expect((await ask(ana, 'GET', `/messages/${first.id}/read-by`)).body.read_by).toMatchObject([
+    { user_id: ben.id, read_at: expect.any(Number) },
+  ]);
+});

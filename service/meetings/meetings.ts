@@ -1,0 +1,63 @@
+import type { Letter, Tokens } from '../account';
+import type { Data, User } from '../data';
+import type { Call, Router } from '../http';
+import type { Rooms } from '../rooms';
+import type { Events, ServiceSocket } from '../sockets';
+import { addCalendarRequests } from './calendarRequests';
+import { createMeetingChat } from './chat';
+import { addMeetingChatRequests } from './chatRequests';
+import { serveMeetingChat } from './chatSocket';
+import { createMeetingFiles } from './files';
+import { createGuestPasses } from './guestPasses';
+import { createInvitations } from './invitations';
+import { addJoinRequests, createJoining } from './joining';
+import { createMeetingRooms, type MeetingTimes } from './meetingRooms';
+import { createMeetingRouter } from './meetingRouter';
+import { createNotices } from './notices';
+import { addRoomRequests } from './roomRequests';
+import { createVisitors } from './visitors';
+import { createWire } from './wire';
+
+interface Needs extends MeetingTimes {
+  data: Data;
+  rooms: Rooms;
+  events: Events;
+  tokens: Tokens;
+  guestPassLifetimeMs: number;
+  avatarOf(user: User): string | null;
+  /** The address under which guests come in, as far as there is a page for them. */
+  joinUrl(code: string): string | undefined;
+  /** How whoever asks reaches the media rooms. */
+  roomAddressFor(call: Call): string;
+  sendMail(letter: Letter): void;
+}
+
+export type Meetings = ReturnType<typeof createMeetings>;
+
+/** Everything that happens in meetings, from their plan to what is left of them. */
+export function createMeetings(needs: Needs) {
+  const { data, events, tokens } = needs;
+  const passes = createGuestPasses(data.signingKey, needs.guestPassLifetimeMs);
+  const visitors = createVisitors({ tokens, passes, meetings: data.meetings });
+  const notices = createNotices(data.meetings, events);
+  const wire = createWire(needs);
+  const chat = createMeetingChat({ data, notices, wire });
+  const meetingRooms = createMeetingRooms({ ...needs, notices, wire, onWords() {} });
+  const joining = createJoining({ data, meetingRooms, wire });
+  return {
+    visitors,
+    chat,
+    files: createMeetingFiles(data, chat),
+    serveChat: (socket: ServiceSocket) => serveMeetingChat(socket, chat),
+    close: meetingRooms.close,
+
+    addRequests(router: Router): void {
+      const shared = { ...needs, passes, visitors, notices, wire, chat, meetingRooms, joining };
+      const calls = createMeetingRouter(router, visitors, data.meetings);
+      addJoinRequests(router, shared);
+      addCalendarRequests(router, calls, { ...shared, invite: createInvitations(shared) });
+      addRoomRequests(calls, shared);
+      addMeetingChatRequests(router, shared);
+    },
+  };
+}
