@@ -57,6 +57,10 @@ export interface Commands {
   };
   'Fetch.continueRequest': { params: { requestId: string }; answer: unknown };
   'Fetch.failRequest': { params: { requestId: string; errorReason: 'Aborted' }; answer: unknown };
+  'Input.dispatchKeyEvent': {
+    params: { type: 'keyDown'; commands: readonly string[] };
+    answer: unknown;
+  };
   'Network.clearBrowserCache': { answer: unknown };
   'Storage.clearDataForOrigin': {
     params: { origin: string; storageTypes: string };

@@ -247,6 +247,12 @@ export class EngineWindow implements ShellWindow {
     if (isCopied !== true) throw new Error('The clipboard did not take the text');
   }
 
+  /** As Ctrl+V does, with everything that the page makes of it. */
+  paste(): void {
+    const key = { type: 'keyDown', commands: ['paste'] } as const;
+    this.#tellPage(({ session }) => session.send('Input.dispatchKeyEvent', key));
+  }
+
   async clearLocalStorage(): Promise<void> {
     await this.#page?.session.send('Storage.clearDataForOrigin', {
       origin: PAGE_ORIGIN,

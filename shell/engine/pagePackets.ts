@@ -33,6 +33,8 @@ export interface ShellRequests {
   /** The page wants to leave for an address outside of the application. */
   leave: (address: string) => void;
   'move-window': () => void;
+  /** Into the field that has the focus. */
+  paste: () => void;
   permission: (name: string) => boolean;
   capture: () => CaptureGrant | null;
   'show-notice': (notice: PageNotice) => void;

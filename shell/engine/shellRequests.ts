@@ -32,6 +32,7 @@ export function createShellRequests(
     'open-window': (window, address) => window.askForWindow(String(address)),
     leave: (window, address) => void window.askToNavigate(String(address)),
     'move-window': (window) => window.startMove(),
+    paste: (window) => window.paste(),
     permission: (window, name) => needs.rules.request(String(name), window.address() || null),
     capture: (window) => needs.capture.request(window.address() || null),
     'show-notice': notices.show,

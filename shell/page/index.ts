@@ -8,6 +8,7 @@ import { reportUncaughtErrors } from './errorReports';
 import { guardLeaving } from './leaving';
 import { guardMedia } from './media';
 import { createNotificationClass } from './notification';
+import { allowPasting } from './pasting';
 
 /** In the scope that the shell puts around this script. */
 declare const pageSetup: PageSetup;
@@ -42,6 +43,7 @@ function preparePage(setup: PageSetup): void {
   guardMedia(connection);
   guardLeaving(connection, setup);
   preventEngineDefaults(connection);
+  allowPasting(connection);
 }
 
 function define(name: string, value: object): void {

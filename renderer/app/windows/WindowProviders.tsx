@@ -1,6 +1,12 @@
 import type { ReactNode } from 'react';
 import { AppConfigProvider } from '../../core/configuration';
-import { DialogHost, ErrorBoundary, type ErrorBoundaryProps, ThemeProvider } from '../../core/ui';
+import {
+  DialogHost,
+  ErrorBoundary,
+  type ErrorBoundaryProps,
+  TextFieldMenu,
+  ThemeProvider,
+} from '../../core/ui';
 
 interface WindowProvidersProps extends Pick<ErrorBoundaryProps, 'onError'> {
   children: ReactNode;
@@ -13,6 +19,7 @@ export function WindowProviders({ onError, children }: WindowProvidersProps) {
       <ThemeProvider>
         <AppConfigProvider>{children}</AppConfigProvider>
         <DialogHost />
+        <TextFieldMenu />
       </ThemeProvider>
     </ErrorBoundary>
   );

@@ -1,5 +1,7 @@
+import i18next from 'i18next';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
+import { noticeStore } from '../../core/notices';
 import { signInAs } from '../../core/testing';
 import type { PickedFile } from '../files';
 import { messagesService } from '../messages';
@@ -81,9 +83,11 @@ it('says what could not be sent, and leaves no bubble', async () => {
   upload.end(new Error('Sin conexión'));
   expect(await sending).toBeNull();
   expect(state()).toMatchObject({ messages: [], error: 'Error al enviar archivo' });
-  vi.spyOn(messagesService, 'sendGroupMessage').mockRejectedValue(new Error('full'));
+  const full = new Error('SqliteError: database or disk is full');
+  vi.spyOn(messagesService, 'sendGroupMessage').mockRejectedValue(full);
   expect(await state().sendGroupMessage('g1', 'Hola')).toBeNull();
   expect(state().error).toBe('Error al enviar mensaje');
+  expect(noticeStore.getState().aviso?.mensaje).toBe(i18next.t('errors.diskFull'));
   state().setCurrentConversation(null);
   expect(state().pintarBurbujaDePreparacion({ groupId: 'g1' }, VIDEO)).toBeNull();
 });

@@ -3,6 +3,7 @@ import { logger } from '../../core/log';
 import { messagesService } from '../messages';
 import { addToOpenConversation, changeMessage, withoutMessage } from './messageList';
 import type { FileToSend, GetState, MessagesActions, SetState, TextToSend } from './messagesState';
+import { tellSendFailure } from './sendFailure';
 import {
   createUploadBubble,
   preparationProgress,
@@ -47,6 +48,7 @@ export function createSending(set: SetState, get: GetState): SendActions {
       const what = isGroup ? 'mensaje de grupo' : 'mensaje';
       logger.messaging.error(`Error enviando ${what}:`, error);
       set({ error: 'Error al enviar mensaje' });
+      tellSendFailure(error);
       return null;
     }
   }

@@ -19,7 +19,7 @@ export interface MenuProps {
   label: string;
   entries: readonly MenuEntry[];
   /** What opened it: the menu stands below, or above where there is more room. */
-  anchor: Element;
+  anchor: Pick<Element, 'getBoundingClientRect'>;
   /** Which edge of the anchor it keeps to. */
   align?: 'start' | 'end';
   onClose: () => void;

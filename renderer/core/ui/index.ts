@@ -32,6 +32,7 @@ export {
 } from './states';
 export { Tabs, type TabsProps } from './Tabs';
 export { TextArea, type TextAreaProps } from './TextArea';
+export { TextFieldMenu } from './TextFieldMenu';
 export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
