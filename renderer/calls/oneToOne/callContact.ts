@@ -38,7 +38,7 @@ export async function callContact(contact: Contact, kind: 'audio' | 'video'): Pr
       liveKitToken: call.liveKitToken ?? '',
       liveKitRoomUrl: call.liveKitRoomUrl ?? '',
       remoteUserId,
-      remoteUsername: contact.username,
+      remoteUsername: contact.displayName || contact.username,
       remoteAvatarUrl: contact.avatarUrl,
       translationEnabled: call.translationEnabled,
       ...languages,

@@ -4,7 +4,7 @@ import {
   clampOriginalVoiceVolume,
   clampTranslationVolume,
   volumeSettingsService,
-} from '../../rooms';
+} from '../../core/volumes';
 
 /** In percent. */
 const STEP = 5;

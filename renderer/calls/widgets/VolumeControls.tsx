@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp, Ear, Languages, type LucideIcon } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '../../core/ui';
-import { ORIGINAL_VOICE_VOLUME_LIMITS, TRANSLATION_VOLUME_LIMITS } from '../../rooms';
+import { ORIGINAL_VOICE_VOLUME_LIMITS, TRANSLATION_VOLUME_LIMITS } from '../../core/volumes';
 import './VolumeControls.css';
 
 /** In percent. */

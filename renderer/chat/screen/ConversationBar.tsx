@@ -33,6 +33,7 @@ export function ConversationBar({ conversation }: { conversation: ShownConversat
     onCallError: showErrorNotice,
   });
   const { languageModal } = callSetup;
+  const displayName = contact?.displayName || contact?.username || username;
 
   return (
     <div className="chat-screen-bar">
@@ -51,12 +52,12 @@ export function ConversationBar({ conversation }: { conversation: ShownConversat
       <AvatarViewer
         visible={isPictureShown && !isGroup}
         avatarUrl={contact?.avatarUrl}
-        displayName={contact?.displayName || contact?.username || username}
+        displayName={displayName}
         onClose={() => setIsPictureShown(false)}
       />
       <CallSetupModal
         {...languageModal}
-        username={username}
+        username={displayName}
         languages={languages}
         isInitiatingCall={callSetup.isInitiatingCall}
         selectedInputDeviceId={callSetup.selectedInputDeviceId}

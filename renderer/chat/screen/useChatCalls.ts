@@ -113,7 +113,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
       liveKitToken: call.liveKitToken ?? '',
       liveKitRoomUrl: call.liveKitRoomUrl ?? '',
       remoteUserId: calleeId,
-      remoteUsername: callee.username,
+      remoteUsername: callee.displayName || callee.username,
       ...languagesOfCall,
       // The service may not know a language that was asked for.
       translationEnabled: call.translationEnabled,

@@ -1,0 +1,111 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import de from '../../locales/de.json';
+import es from '../../locales/es.json';
+import fr from '../../locales/fr.json';
+import type { TestUser } from '../../service/testing';
+import { startTavio, type Tavio } from '../tavio';
+
+/** Speech travels through mobile networks and crowded computers. */
+const PATIENCE = { timeout: 30_000, interval: 200 };
+const TEXTS = { de, es, fr };
+
+interface ListeningPage extends Window {
+  /** Everything that plays in this window, or did. */
+  players: HTMLAudioElement[];
+}
+declare const window: ListeningPage & typeof globalThis;
+
+export type Caller = Awaited<ReturnType<typeof startCaller>>;
+
+/** Somebody at a computer with a microphone, who speaks a language all the time. */
+export async function startCaller(
+  apiOrigin: string,
+  { email, password }: TestUser,
+  language: keyof typeof TEXTS,
+) {
+  const texts = TEXTS[language];
+  const tavio: Tavio = await startTavio({
+    apiOrigin,
+    env: { TAVIO_MICRO_FALSO: speechIn(language) },
+  });
+  const main = await tavio.page();
+  await main.context().addInitScript(keepPlayers);
+  // The window speaks the computer's language until somebody has signed in.
+  await main.locator('input[type=email]').fill(email);
+  await main.locator('input[type=password]').fill(password);
+  await main.keyboard.press('Enter');
+  const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+  return {
+    tavio,
+    texts,
+    main,
+    callWindow: () => tavio.page('callWindow'),
+    press: (page: Page, name: string) => button(page, name).click(),
+
+    /** From the conversation to the set-up of an audio call. */
+    async openSetup(name: string): Promise<void> {
+      const conversations = main.getByRole('list', { name: texts.tabs.messages });
+      await conversations.getByRole('button', { name }).first().click();
+      await button(main, texts.chat.call).click();
+    },
+
+    /** Waits until exactly these voices are heard, each at its volume in percent. */
+    async hears(page: Page, ...percents: number[]): Promise<void> {
+      const wanted = percents.toSorted((one, other) => one - other);
+      await expect.poll(() => page.evaluate(volumesOfVoices), PATIENCE).toEqual(wanted);
+    },
+  };
+}
+
+function keepPlayers(): void {
+  window.players = [];
+  const { createElement } = document;
+  document.createElement = (name: string, options?: ElementCreationOptions) => {
+    const element = createElement.call(document, name, options);
+    if (element instanceof HTMLAudioElement) window.players.push(element);
+    return element;
+  };
+}
+
+/** In percent, without those from which nothing comes. */
+async function volumesOfVoices(): Promise<number[]> {
+  const context = new AudioContext();
+  const playing = window.players.filter(({ srcObject, paused }) => srcObject && !paused);
+  const meters = playing.map(({ srcObject }) => {
+    const meter = context.createAnalyser();
+    context.createMediaStreamSource(srcObject as MediaStream).connect(meter);
+    return meter;
+  });
+  const samples = new Float32Array(2048);
+  const loudness = meters.map(() => 0);
+  // Long enough to hear somebody who takes a breath.
+  for (let times = 0; times < 50; times += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    for (const [index, meter] of meters.entries()) {
+      meter.getFloatTimeDomainData(samples);
+      loudness[index] = Math.max(loudness[index] ?? 0, ...samples);
+    }
+  }
+  await context.close();
+  return playing
+    .filter(({ volume }, index) => volume > 0 && (loudness[index] ?? 0) > 0.05)
+    .map(({ volume }) => Math.round(volume * 100))
+    .toSorted((one, other) => one - other);
+}
+
+/** One of the sample people's phrases over and over, for the fake microphone. */
+function speechIn(language: string): string {
+  const speech = join(tmpdir(), `tavio-speech-${language}.wav`);
+  const phrases = fileURLToPath(
+    new URL(`../../service/rooms/voices/${language}.ogg`, import.meta.url),
+  );
+  if (!existsSync(speech)) execFileSync('ffmpeg', ['-loglevel', 'error', '-i', phrases, speech]);
+  return speech;
+}

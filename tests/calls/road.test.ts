@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { next, startTestService, type TestService, textMessage } from '../../service/testing';
+import { type Caller, startCaller } from './caller';
+
+const CHLOE = 'Chloé Martin';
+
+let service: TestService;
+let ana: Caller;
+let ben: Caller;
+
+beforeAll(async () => {
+  service = await startTestService({ sampleWorld: true });
+  const users = [
+    await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' }),
+    await service.signUp('ben', { preferred_language: 'fr', voice_gender: 'male' }),
+  ] as const;
+  const socket = service.connect('/messaging', users[1].token);
+  const sent = next(socket, 'message_sent');
+  socket.emit('send_message', textMessage({ receiver_id: users[0].id }, 'On se parle ?'));
+  await sent;
+  socket.disconnect();
+  [ana, ben] = await Promise.all([
+    startCaller(service.origin, users[0], 'es'),
+    startCaller(service.origin, users[1], 'fr'),
+  ]);
+});
+
+afterAll(async () => {
+  await Promise.all([ana, ben].map((caller) => caller?.tavio.quit()));
+  await service?.close();
+});
+
+/** From the press on the telephone until both are in the call. */
+async function talk(theirLanguage?: string) {
+  await ana.openSetup('ben');
+  const setup = ana.main.getByRole('dialog');
+  if (theirLanguage) {
+    const { theirLanguage: label } = ana.texts.main.callLanguage;
+    await setup.getByRole('button', { name: label }).click();
+    await ana.press(ana.main, theirLanguage);
+  }
+  await ana.press(ana.main, ana.texts.call.callTo.replace('{{name}}', 'ben'));
+  const anasWindow = await ana.callWindow();
+  await anasWindow.getByText(ana.texts.call.ringing).waitFor();
+  await ben.press(ben.main, ben.texts.incomingCall.accept);
+  return [anasWindow, await ben.callWindow()] as const;
+}
+
+it('carries the voices of two people, each in the language of the other', async () => {
+  const { call } = ana.texts;
+  const [anasWindow, bensWindow] = await talk();
+  await Promise.all([ana.hears(anasWindow, 10, 100), ben.hears(bensWindow, 10, 100)]);
+  await anasWindow.getByText('fr → es').waitFor();
+  await bensWindow.getByText('es → fr').waitFor();
+
+  await ana.press(anasWindow, call.volumeOriginalUp);
+  await ana.press(anasWindow, call.volumeTranslationDown);
+  await ana.hears(anasWindow, 15, 95);
+  await ana.press(anasWindow, call.silenceIncoming);
+  await ana.hears(anasWindow);
+  await ana.press(anasWindow, call.restoreIncoming);
+  await ana.hears(anasWindow, 15, 95);
+
+  await ana.press(anasWindow, call.mute);
+  await ben.hears(bensWindow);
+  await ana.press(anasWindow, call.unmute);
+  await ben.hears(bensWindow, 10, 100);
+
+  const closed = [anasWindow, bensWindow].map((window) => window.waitForEvent('close'));
+  await ana.press(anasWindow, call.endCall);
+  await Promise.all(closed);
+});
+
+it('carries them as they are between people who speak the same', async () => {
+  const [anasWindow, bensWindow] = await talk('Español');
+  await Promise.all([ana.hears(anasWindow, 100), ben.hears(bensWindow, 100)]);
+  const closed = [anasWindow, bensWindow].map((window) => window.waitForEvent('close'));
+  await ben.press(bensWindow, ben.texts.call.endCall);
+  await Promise.all(closed);
+});
+
+it('lets somebody who is alone here talk to one of the sample people', async () => {
+  await ana.openSetup(CHLOE);
+  await ana.press(ana.main, ana.texts.call.callTo.replace('{{name}}', CHLOE));
+  const window = await ana.callWindow();
+  await window.getByText('fr → es').waitFor();
+  await ana.hears(window, 10, 100);
+  const closed = window.waitForEvent('close');
+  await ana.press(window, ana.texts.call.endCall);
+  await closed;
+  expect(ana.main.url()).toContain('/chat/');
+});
