@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { contactsService } from '../../people';
+import { type Contact, contactsService } from '../../people';
 import { MessagesDatabase, type StoredConversation } from '../../store';
 import { messagesService } from './messagesService';
 
@@ -32,9 +32,18 @@ it('lists conversations under the names that the contacts have', async () => {
   expect(rename).toHaveBeenCalledExactlyOnceWith('bea', 'bea2');
 });
 
-it('lists conversations although the service never names the contacts', async () => {
+it('lists conversations before the service has named the contacts, and tells when it has', async () => {
   const stored = { id: 'ana', user_id: 'ana', username: 'ana' } as StoredConversation;
   vi.spyOn(database, 'getConversations').mockResolvedValue([stored]);
-  vi.spyOn(contactsService, 'getContacts').mockReturnValue(new Promise(() => {}));
-  expect(await messagesService.getConversations()).toMatchObject([stored]);
+  let answer = (_contacts: Contact[]) => {};
+  vi.spyOn(contactsService, 'getContacts').mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const named = vi.fn();
+  expect(await messagesService.getConversations(named)).toMatchObject([stored]);
+  expect(named).not.toHaveBeenCalled();
+  answer([]);
+  await vi.waitFor(() => expect(named).toHaveBeenCalledOnce());
 });

@@ -25,7 +25,7 @@ import {
 } from './sender';
 import { repeatUnconfirmed } from './unconfirmed';
 
-/** A service that is slow to name the contacts must not hide the chats: the names come with the next list. */
+/** A service that is slow to name the contacts must not hide the chats. */
 const CONTACTS_WAIT_MS = 500;
 
 const database = MessagesDatabase.getInstance();
@@ -61,8 +61,9 @@ export const messagesService = {
   getMessagesCount: (conversationId: string) => database.getMessagesCount(conversationId),
   getMessage: (id: string) => database.getMessage(id),
 
-  /** Those with one other person, under the names that these have now. */
-  getConversations: () => logFailure('Error obteniendo conversaciones:', getConversations),
+  /** Those with one other person, under the names that these have now, or had before it was told. */
+  getConversations: (onLateNames?: () => void) =>
+    logFailure('Error obteniendo conversaciones:', () => getConversations(onLateNames)),
   getConversation: (id: string) => database.getConversation(id),
   getConversationByUserId(userId: string): Promise<StoredConversation | null> {
     const myId = currentUserHelper.getCurrentUserId();
@@ -106,11 +107,13 @@ async function init(): Promise<void> {
   messagingSocketService.connect().catch(() => {});
 }
 
-async function getConversations(): Promise<StoredConversation[]> {
+async function getConversations(onLateNames = () => {}): Promise<StoredConversation[]> {
   const rows = await database.getConversations();
-  const contacts = await withinTime(contactsService.getContacts(), CONTACTS_WAIT_MS).catch(
-    () => [],
-  );
+  const asked = contactsService.getContacts();
+  const contacts = await withinTime(asked, CONTACTS_WAIT_MS).catch(() => {
+    asked.then(onLateNames, () => {});
+    return [];
+  });
   const known = new Map(contacts.map((contact) => [contact.odooId, contact]));
   return Promise.all(
     rows.map(async (stored) => {

@@ -49,7 +49,9 @@ export function createConversationList(set: SetState, get: GetState): ListAction
       await get().init();
       begin();
       const [direct, groups] = await Promise.all([
-        messagesService.getConversations(),
+        messagesService.getConversations(() => {
+          if (isSameAccount()) void get().loadConversations();
+        }),
         getGroupConversations(myId),
       ]);
       if (!isSameAccount()) return;
