@@ -41,7 +41,13 @@ export function engineSwitches(settings: EngineSettings, address: string): strin
 
     ...(settings.lacksSharedMemory ? ['--disable-dev-shm-usage'] : []),
     ...(devToolsPort ? [`--remote-debugging-port=${devToolsPort}`] : []),
-    ...(trustedKey ? [`--ignore-certificate-errors-spki-list=${trustedKey}`] : []),
+    ...(trustedKey
+      ? [
+          `--ignore-certificate-errors-spki-list=${trustedKey}`,
+          // A service on this computer can be called without any network.
+          '--allow-loopback-in-peer-connection',
+        ]
+      : []),
     ...(fakeMicrophone
       ? [
           '--use-fake-device-for-media-stream',

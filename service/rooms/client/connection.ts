@@ -136,6 +136,8 @@ function settings(): ConstructorParameters<typeof RTCPeerConnection>[0] {
   return {
     // Nobody outside is asked for our address.
     iceServers: [],
+    // A computer without a network has only this address to call itself.
+    iceAdditionalHostAddresses: ['127.0.0.1'],
     iceUseIpv6: false,
     bundlePolicy: 'max-bundle',
     codecs: {
