@@ -179,6 +179,8 @@ class FakeLocalParticipant {
   isMicrophoneEnabled = false;
   isCameraEnabled = false;
   readonly trackPublications = new Map<string, { kind: Kind; track: { stop(): void } }>();
+  /** Data that went to the others. */
+  readonly published: Uint8Array[] = [];
 
   constructor(private readonly room: FakeRoom) {}
 
@@ -190,6 +192,10 @@ class FakeLocalParticipant {
   async setCameraEnabled(enabled: boolean): Promise<void> {
     await this.change('video', enabled);
     this.isCameraEnabled = enabled;
+  }
+
+  async publishData(bytes: Uint8Array): Promise<void> {
+    this.published.push(bytes);
   }
 
   get audioTrackPublications() {

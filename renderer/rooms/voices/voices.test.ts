@@ -102,6 +102,18 @@ describe('in a room of many', () => {
     expect(room.heard()).toEqual({ ana: 0.1 });
   });
 
+  it('plays where the listener wants it, the system default included', () => {
+    const setSinkId = vi.fn(async () => {});
+    Object.assign(HTMLAudioElement.prototype, { setSinkId });
+    room.join('ana', 'voice');
+    const subscription = enter({ outputDeviceId: 'headset' });
+    subscription.setOutputDevice('headset');
+    subscription.setOutputDevice('default');
+    expect(setSinkId.mock.calls).toEqual([['headset'], ['']]);
+    subscription.cleanup();
+    Reflect.deleteProperty(HTMLAudioElement.prototype, 'setSinkId');
+  });
+
   it('starts the sound at the first press when the page may not play it yet', () => {
     room.canPlaybackAudio = false;
     const subscription = enter();
