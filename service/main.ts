@@ -2,7 +2,8 @@ import { resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { startService } from './service';
 
-const USAGE = 'npm run service -- --port N --data DIR [--empty] [--releases DIR]';
+const USAGE =
+  'npm run service -- --port N --data DIR [--empty] [--releases DIR] [--guest-page DIR]';
 
 const { values } = parseArgs({
   options: {
@@ -10,6 +11,7 @@ const { values } = parseArgs({
     data: { type: 'string' },
     empty: { type: 'boolean', default: false },
     releases: { type: 'string' },
+    'guest-page': { type: 'string' },
   },
 });
 if (!/^\d+$/.test(values.port ?? '') || !values.data) {
@@ -22,6 +24,7 @@ const service = await startService({
   dataFolder: resolve(values.data),
   sampleWorld: !values.empty,
   releasesFolder: values.releases && resolve(values.releases),
+  guestPageFolder: values['guest-page'] && resolve(values['guest-page']),
 });
 for (const signal of ['SIGTERM', 'SIGINT'] as const) {
   process.once(signal, async () => {

@@ -13,8 +13,8 @@ import {
 import { addCallRequests, type CallTimes, createCalls } from './calls';
 import { addConfigurationCalls } from './configuration';
 import { openData } from './data';
-import { createHttpServer, createRouter, ensureCertificate } from './http';
-import { createMeetings } from './meetings';
+import { createHttpServer, createRouter, ensureCertificate, openPlainDoor } from './http';
+import { addGuestPage, createMeetings } from './meetings';
 import {
   addFileCalls,
   addMapCalls,
@@ -49,6 +49,8 @@ export interface ServiceOptions extends Partial<CallTimes> {
   port: number;
   /** Folder of the release feed. Without one there is none. */
   releasesFolder?: string;
+  /** Folder of the built page for guests. Without one, meetings have no link of their own. */
+  guestPageFolder?: string;
   /** Whether new accounts find people, a group and a conversation; they do unless told otherwise. */
   sampleWorld?: boolean;
   /** Whether the messaging socket resumes its state after a short break. */
@@ -106,6 +108,7 @@ export async function startService(options: ServiceOptions) {
   const rooms = options.mediaRooms ?? mediaRooms;
 
   let origin = '';
+  let guestDoor: Awaited<ReturnType<typeof openPlainDoor>> | undefined;
   const pictures = createPictures(data.pictures, () => origin);
   const presence = createPresenceBook((userId, { isOnline }) => {
     if (!isOnline) users.markSeen(userId);
@@ -127,8 +130,9 @@ export async function startService(options: ServiceOptions) {
     events,
     tokens,
     avatarOf: (user) => pictures.addressOf(user.picture_id),
-    joinUrl: () => undefined,
-    roomAddressFor: ({ headers }) => rooms.addressFor(headers.host ?? ''),
+    joinUrl: (code) => guestDoor && `http://${guestDoor.host}/j/${code}`,
+    roomAddressFor: ({ headers: { host = '' } }) =>
+      host === guestDoor?.host ? `ws://${host}` : rooms.addressFor(host),
     sendMail,
     guestPassLifetimeMs: options.guestPassLifetimeMs ?? GUEST_PASS_LIFETIME_MS,
     untranslatedLimitMs: options.untranslatedLimitMs ?? UNTRANSLATED_LIMIT_MS,
@@ -138,7 +142,10 @@ export async function startService(options: ServiceOptions) {
     sessions,
     tokens,
     events,
-    onClosing: (session) => calls.endOnDevice(session.id),
+    onClosing({ id }) {
+      calls.endOnDevice(id);
+      meetings.endOnDevice(id);
+    },
   });
   const identityProvider = createIdentityProvider(data.signingKey);
   const conversations = createConversations({
@@ -155,7 +162,7 @@ export async function startService(options: ServiceOptions) {
   const sampleWorld =
     options.sampleWorld === false
       ? null
-      : createSampleWorld({ data, conversations, calls, presence, events });
+      : createSampleWorld({ data, conversations, calls, meetings, presence, events });
 
   addConfigurationCalls(router);
   addIdentityCalls(router, identityProvider);
@@ -195,11 +202,15 @@ export async function startService(options: ServiceOptions) {
   meetings.addRequests(router);
   addTranslationCalls(router);
   addVoiceNoteCalls(router);
-  addSyncCalls(router, data, pictures);
+  addSyncCalls(router, { data, pictures, meetingSync: meetings.sync });
   addMapCalls(router);
   addReferralCalls(router, data.referrals);
   addCallRequests(router, { data, rooms, pictures, calls });
   if (options.releasesFolder) addReleaseFeed(router, options.releasesFolder);
+  if (options.guestPageFolder) {
+    const guestOrigin = () => `http://${guestDoor?.host}`;
+    addGuestPage(router, { folder: options.guestPageFolder, origin: guestOrigin });
+  }
   serveCallsSocket(sockets, {
     users,
     presence,
@@ -225,7 +236,9 @@ export async function startService(options: ServiceOptions) {
     server.once('error', reject);
     server.listen(options.port, '127.0.0.1', resolve);
   });
-  origin = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const { port } = server.address() as AddressInfo;
+  origin = `https://127.0.0.1:${port}`;
+  if (options.guestPageFolder) guestDoor = await openPlainDoor(server, port + 1);
 
   return {
     origin,
@@ -238,6 +251,7 @@ export async function startService(options: ServiceOptions) {
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
       mediaRooms.end();
       await sockets.close();
+      await guestDoor?.close();
       data.close();
     },
   };

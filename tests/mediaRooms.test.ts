@@ -132,7 +132,7 @@ it('lets people hear and read each other in their own language', async () => {
   await read(bea, { type: 'translation_text', ...words });
 
   // The old track ends and the new one begins at the same moment.
-  rooms.setLanguages('call', 'bea', { listen: 'fr' });
+  rooms.setLanguages('call', 'bea', { listenLanguage: 'fr' });
   await listenTo(bea, 'translator_call#ana', 'translator_voice_fr');
   await hear(bea, 'translator_voice_fr');
 });

@@ -100,7 +100,7 @@ const LAPSED: Answer = {
 
 /** Those who knew the person keep their side of the conversations, with somebody who has no name. */
 function deleteAccount(data: Data, user: User): void {
-  const { users, contacts, groups, messages, pictures, calls, voiceFingerprints } = data;
+  const { users, contacts, groups, messages, pictures, calls, meetings, voiceFingerprints } = data;
   for (const { id } of groups.of(user.id)) {
     groups.leave(id, user.id);
     groups.ensureAdmin(id);
@@ -110,6 +110,7 @@ function deleteAccount(data: Data, user: User): void {
   messages.touchConversationsOf(user.id);
   contacts.forget(user.id);
   calls.forget(user.id);
+  meetings.forget(user.id);
   voiceFingerprints.forget(user.id);
   if (user.picture_id) pictures.remove(user.picture_id);
   users.update(user.id, {

@@ -1,4 +1,4 @@
 export type { CallRooms } from './callRooms';
 export { type Calls, createCalls } from './calls';
 export { addCallRequests } from './requests';
-export type { CallTimes } from './timers';
+export { type CallTimes, createTimers } from './timers';

@@ -9,6 +9,7 @@ import { createMessages, MESSAGE_TABLES } from './messages';
 import { createPictureStore, PICTURE_TABLES } from './pictures';
 import { createReferrals, REFERRAL_TABLES } from './referrals';
 import { createSessions, SESSION_TABLES } from './sessions';
+import { createTranscripts, TRANSCRIPT_TABLES } from './transcripts';
 import { createUsers, USER_TABLES } from './users';
 import { createVoiceFingerprints, VOICE_FINGERPRINT_TABLES } from './voiceFingerprints';
 
@@ -52,6 +53,7 @@ const TABLES = [
   VOICE_FINGERPRINT_TABLES,
   MEETING_TABLES,
   MEETING_CHAT_TABLES,
+  TRANSCRIPT_TABLES,
 ];
 
 /** Everything that the service keeps, by table. */
@@ -75,6 +77,7 @@ export function openData(folder: string) {
     voiceFingerprints: createVoiceFingerprints(file),
     meetings: createMeetings(file),
     meetingChats: createMeetingChats(file),
+    transcripts: createTranscripts(file),
     /** All of the work is kept, or none of it. */
     together: <Result>(work: () => Result): Result => database.transaction(work)(),
     close: () => database.close(),

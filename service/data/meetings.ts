@@ -143,6 +143,11 @@ export function createMeetings({ database, nextChange }: DataFile) {
     'SELECT * FROM meeting_people WHERE meeting_id = ? AND identity = ?',
   );
   const touch = database.prepare('UPDATE meetings SET changed = ? WHERE id = ?');
+  const cancelAllOf = database.prepare(
+    `UPDATE meetings SET status = 'cancelled', changed = ?
+     WHERE organizer_id = ? AND status IN ('scheduled', 'live')`,
+  );
+  const forget = database.prepare('DELETE FROM meeting_people WHERE identity = ?');
   const removePerson = database.prepare(
     'DELETE FROM meeting_people WHERE meeting_id = ? AND identity = ?',
   );
@@ -211,6 +216,12 @@ export function createMeetings({ database, nextChange }: DataFile) {
       const key = { meeting_id: meetingId, identity };
       set('meeting_people', 'meeting_id = @meeting_id AND identity = @identity', key, changes);
       return person.get(meetingId, identity) as MeetingPerson;
+    },
+
+    /** Somebody deletes their account; their meetings have nobody to hold them any more. */
+    forget(userId: string): void {
+      cancelAllOf.run(nextChange(), userId);
+      forget.run(userId);
     },
 
     removePerson: (meetingId: string, identity: string) => removePerson.run(meetingId, identity),

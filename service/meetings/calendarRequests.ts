@@ -1,15 +1,17 @@
 import { hashPassword } from '../account';
-import type { Data, Meeting, User } from '../data';
+import type { Data, Meeting } from '../data';
 import { type Call, type Router, textOf } from '../http';
 import { fail, succeed } from './answers';
 import type { Invite } from './invitations';
 import { type Joining, readLanguages } from './joining';
+import type { Lobby } from './lobby';
 import type { MeetingRooms } from './meetingRooms';
 import type { MeetingRouter } from './meetingRouter';
 import type { Notices } from './notices';
 import { newPasscode } from './passcodes';
+import type { Planning } from './planning';
 import { isAllowed, isOrganizer } from './rights';
-import { DEFAULT_SETTINGS, readSettings } from './settings';
+import { readSettings } from './settings';
 import type { Wire } from './wire';
 
 const INSTANT_MEETING_MS = 3_600_000;
@@ -21,28 +23,17 @@ interface Needs {
   notices: Notices;
   meetingRooms: MeetingRooms;
   joining: Joining;
+  planning: Planning;
   invite: Invite;
+  lobby: Lobby;
   roomAddressFor(call: Call): string;
 }
 
 /** Planning meetings, and what becomes of the plans. */
 export function addCalendarRequests(router: Router, calls: MeetingRouter, needs: Needs): void {
-  const { data, wire, notices, meetingRooms, joining, invite, roomAddressFor } = needs;
+  const { data, wire, notices, meetingRooms, joining, planning, invite, lobby, roomAddressFor } =
+    needs;
   const { meetings } = data;
-
-  function create(user: User, settings: Parameters<typeof meetings.add>[0]) {
-    return data.together(() => {
-      const meeting = meetings.add(settings);
-      meetings.putPerson(meeting.id, user.id, {
-        user_id: user.id,
-        role: 'organizador',
-        response: 'accepted',
-        spoken_language: user.preferred_language,
-        listen_language: user.preferred_language,
-      });
-      return meeting;
-    });
-  }
 
   router.signedIn('POST', '/api/scheduled-meetings', async ({ user, readJson }) => {
     const body = await readJson();
@@ -51,15 +42,8 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     if (starts_at === undefined || ends_at === undefined) return fail(400, 'MISSING_DATES');
     if (ends_at <= starts_at) return fail(400, 'BAD_RANGE');
     const passcode = body.require_passcode === true ? newPasscode() : null;
-    const meeting = create(user, {
-      ...DEFAULT_SETTINGS,
-      ...settings,
-      title,
-      starts_at,
-      ends_at,
-      organizer_id: user.id,
-      passcode_hash: passcode && (await hashPassword(passcode)),
-    });
+    const hash = passcode && (await hashPassword(passcode));
+    const meeting = planning.add(user, { ...settings, title, starts_at, ends_at }, hash);
     const invited = invite(meeting, user, body);
     return succeed({
       meeting: wire.toMeeting(meeting, user.id),
@@ -73,21 +57,17 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     const body = await readJson();
     const { title = user.username ?? '', lobby_enabled = 0 } = readSettings(body);
     const now = Date.now();
-    const meeting = create(user, {
-      ...DEFAULT_SETTINGS,
-      title,
-      lobby_enabled,
-      starts_at: now,
-      ends_at: now + INSTANT_MEETING_MS,
-      organizer_id: user.id,
-      passcode_hash: null,
-    });
+    const times = { starts_at: now, ends_at: now + INSTANT_MEETING_MS };
+    const meeting = planning.add(user, { title, lobby_enabled, ...times });
     const languages = readLanguages(body.spoken_language, body.listen_language);
     const person = joining.admitUser(meeting, user, languages);
     const live = meetingRooms.enter(meeting);
     return succeed({
       meeting: wire.toMeeting(live, user.id),
-      join: joining.describe(live, person, roomAddressFor(call)),
+      join: joining.describe(live, person, {
+        sessionId: call.session.id,
+        roomAddress: roomAddressFor(call),
+      }),
     });
   });
 
@@ -112,7 +92,7 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
       participants: meetings
         .people(meeting.id)
         .filter(({ state }) => state === 'admitted')
-        .map(wire.toPerson),
+        .map((one) => wire.toPerson(one)),
     }),
   );
 
@@ -129,6 +109,7 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     const status = isRevived ? 'scheduled' : meeting.status;
     const changed = meetings.update(meeting.id, { ...changes, status });
     if (changes.translation_enabled !== undefined) meetingRooms.followTranslation(changed);
+    if (changes.lobby_enabled === 0) lobby.open(changed);
     notices.announce(changed, 'meeting_updated');
     return succeed({ meeting: wire.toMeeting(changed, user.id) });
   });

@@ -4,15 +4,24 @@ import type { Data, Meeting, MeetingPerson, User } from '../data';
 import { type Call, type Router, textOf } from '../http';
 import { fail, NOT_FOUND, succeed } from './answers';
 import type { GuestPasses } from './guestPasses';
+import type { Lobby } from './lobby';
 import type { MeetingRooms } from './meetingRooms';
 import type { Notices } from './notices';
 import { createPasscodeCheck } from './passcodes';
 import { isAllowed, mayAttach, mayChat } from './rights';
+import { roomOf } from './roomNames';
 import type { Visitors } from './visitors';
 import type { Wire } from './wire';
 
 const MAX_NAME_LENGTH = 60;
 const ROOM_PASS_LIFETIME_MS = 24 * 3_600_000;
+
+/** What somebody comes in with. */
+export interface Device {
+  sessionId: string;
+  /** How it reaches the media rooms. */
+  roomAddress: string;
+}
 
 interface Needs {
   data: Data;
@@ -26,14 +35,15 @@ export type Joining = ReturnType<typeof createJoining>;
 export function createJoining({ data, meetingRooms, wire }: Needs) {
   return {
     /** The way into the room for somebody who may go in. */
-    describe(meeting: Meeting, person: MeetingPerson, roomAddress: string) {
+    describe(meeting: Meeting, person: MeetingPerson, device: Device) {
       const isAdmitted = person.state === 'admitted';
+      const origin = device.roomAddress.replace(/^ws/, 'http');
       const { translation_control, guest_language_control, chat_control, files_control } = meeting;
       return {
         meeting_id: meeting.id,
         call_session_id: meeting.id,
-        room_name: meetingRooms.nameOf(meeting),
-        livekit_url: roomAddress,
+        room_name: roomOf(meeting),
+        livekit_url: device.roomAddress,
         participant_identity: person.identity,
         display_name: wire.nameOf(person),
         role: person.role,
@@ -50,13 +60,15 @@ export function createJoining({ data, meetingRooms, wire }: Needs) {
         tokens: isAdmitted
           ? [
               {
-                token: meetingRooms.pass(meeting, person),
+                token: meetingRooms.pass(meeting, person, device.sessionId),
                 language: person.listen_language,
                 expires_at: Date.now() + ROOM_PASS_LIFETIME_MS,
               },
             ]
           : [],
-        active_participants: isAdmitted ? meetingRooms.present(meeting).map(wire.toPerson) : [],
+        active_participants: isAdmitted
+          ? meetingRooms.present(meeting).map((one) => wire.toPerson(one, origin))
+          : [],
       };
     },
 
@@ -88,12 +100,12 @@ interface RequestNeeds extends Needs {
   notices: Notices;
   passes: GuestPasses;
   visitors: Visitors;
-  /** How whoever asks reaches the media rooms. */
+  lobby: Lobby;
   roomAddressFor(call: Call): string;
 }
 
 export function addJoinRequests(router: Router, needs: RequestNeeds): void {
-  const { data, meetingRooms, joining, notices, passes, visitors, roomAddressFor } = needs;
+  const { data, meetingRooms, joining, notices, passes, visitors, lobby, roomAddressFor } = needs;
   const { meetings } = data;
   const checkPasscode = createPasscodeCheck();
 
@@ -134,6 +146,7 @@ export function addJoinRequests(router: Router, needs: RequestNeeds): void {
       const refusal = await checkPasscode(meeting, textOf(body.passcode), user.id);
       if (refusal) return refuseJoin(refusal);
     }
+    const device = { sessionId: call.session.id, roomAddress: roomAddressFor(call) };
     const languages = readLanguages(body.spoken_language, body.listen_language);
     const person = joining.admitUser(meeting, user, languages);
     // Who was invited by mail is in the meeting under their account now.
@@ -141,7 +154,7 @@ export function addJoinRequests(router: Router, needs: RequestNeeds): void {
     // Before they choose their languages, people only try whether they may come in.
     if (languages.spoken || languages.listen) meetingRooms.enter(meeting);
     else meetingRooms.open(meeting);
-    return succeed({ join: joining.describe(meeting, person, roomAddressFor(call)) });
+    return succeed({ join: joining.describe(meeting, person, device) });
   });
 
   router.open('POST', '/api/scheduled-meetings/by-code/:code/guest-join', async (call) => {
@@ -169,10 +182,13 @@ export function addJoinRequests(router: Router, needs: RequestNeeds): void {
       address,
       room_address: roomAddress,
     });
-    if (mustWait) notices.tellModerators(meeting, 'meeting_lobby_waiting');
-    else meetingRooms.enter(meeting);
+    if (mustWait) {
+      lobby.keep(guest.identity);
+      notices.tellModerators(meeting, 'meeting_lobby_waiting');
+    } else meetingRooms.enter(meeting);
+    const device = { sessionId: guest.identity, roomAddress };
     return succeed({
-      join: { ...joining.describe(meeting, guest, roomAddress), ...issue(meeting, guest) },
+      join: { ...joining.describe(meeting, guest, device), ...issue(meeting, guest) },
       languages: OFFERED_LANGUAGES,
     });
   });
@@ -186,15 +202,18 @@ export function addJoinRequests(router: Router, needs: RequestNeeds): void {
       const former = meeting && meetings.person(meeting.id, visitor.identity);
       if (!meeting || !former) return NOT_FOUND;
       if (former.state === 'denied') return fail(403, 'DENIED');
-      if (former.state === 'waiting') return fail(409, 'IN_LOBBY');
+      if (former.state === 'waiting') {
+        lobby.keep(former.identity);
+        return fail(409, 'IN_LOBBY');
+      }
       const languages = readLanguages(query.get('spoken_language'), query.get('listen_language'));
       const person = meetings.putPerson(meeting.id, visitor.identity, {
         spoken_language: languages.spoken ?? former.spoken_language,
         listen_language: languages.listen ?? former.listen_language,
       });
       meetingRooms.enter(meeting);
-      meetingRooms.followLanguages(meeting, person);
-      const join = joining.describe(meeting, person, roomAddressFor(call));
+      const device = { sessionId: visitor.sessionId, roomAddress: roomAddressFor(call) };
+      const join = joining.describe(meeting, person, device);
       return succeed(visitor.user ? join : { ...join, ...issue(meeting, person) });
     }),
   );

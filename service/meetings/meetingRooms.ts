@@ -1,6 +1,10 @@
 import type { Data, Meeting, MeetingPerson } from '../data';
 import type { Rooms, Words } from '../rooms';
+import type { GuestLanguages } from './guestLanguages';
+import { createHosts } from './hosts';
 import type { Notices } from './notices';
+import { roomOf } from './roomNames';
+import { createTimeLimit } from './timeLimit';
 import type { Wire } from './wire';
 
 export interface MeetingTimes {
@@ -12,41 +16,69 @@ interface Needs extends MeetingTimes {
   data: Data;
   rooms: Rooms;
   notices: Notices;
+  guestLanguages: GuestLanguages;
   wire: Wire;
   onWords(meeting: Meeting, words: Words): void;
 }
 
 /** Meetings may run over: for so long after their end people can still come in. */
 const OVERTIME_MS = 15 * 60_000;
-const WARNING_MS = 5 * 60_000;
 const CLOCK_INTERVAL_MS = 1000;
+/** The sample people always began a while ago, and never come to an end. */
+const HOSTED_MS = 3_600_000;
 
 export type MeetingRooms = ReturnType<typeof createMeetingRooms>;
 
 /** The media rooms of meetings, and the course of a meeting from its first guest to its end. */
 export function createMeetingRooms(needs: Needs) {
-  const { data, rooms, notices, wire, untranslatedLimitMs, onWords } = needs;
+  const { data, rooms, notices, guestLanguages, wire, untranslatedLimitMs, onWords } = needs;
   const { meetings } = data;
-  /** Since when people have been talking without translation, and whether they were warned. */
-  const untranslated = new Map<string, { sinceMs: number; isWarned: boolean }>();
+  const hosts = createHosts(rooms);
+  /** On which device people came in last, by meeting and person. */
+  const devices = new Map<string, Map<string, string>>();
+  const timeLimit = createTimeLimit({
+    limitMs: untranslatedLimitMs,
+    warn: withMeeting((meeting, leftMs: number) =>
+      notices.tell(meeting, 'meeting_time_limit_warning', {
+        seconds_left: Math.ceil(leftMs / 1000),
+        limit_seconds: untranslatedLimitMs / 1000,
+      }),
+    ),
+    end: withMeeting((meeting) => finish(meeting, 'ended', 'time_limit')),
+  });
 
-  /** The application finds the join code in the name. */
-  const nameOf = (meeting: Meeting) => `meeting_${meeting.join_code}`;
+  /** What comes later finds the meeting as it is then. */
+  function withMeeting<Rest extends unknown[]>(work: (meeting: Meeting, ...rest: Rest) => void) {
+    return (id: string, ...rest: Rest): void => {
+      const meeting = meetings.byId(id);
+      if (meeting) work(meeting, ...rest);
+    };
+  }
 
   /** Makes the room if it isn't there. */
   function open(meeting: Meeting): void {
     const { id } = meeting;
-    const now = () => meetings.byId(id) ?? meeting;
+    const joined = withMeeting((now, identity: string) => {
+      tellPresence(now, 'meeting_participant_joined', identity);
+      timeLimit.follow(now);
+      hosts.bring(now);
+      guestLanguages.tell(now, [identity]);
+    });
+    const left = withMeeting((now, identity: string, remaining: string[]) => {
+      tellPresence(now, 'meeting_participant_left', identity);
+      if (remaining.length === 0) pause(now);
+      else hosts.leaveAlone(now, remaining);
+    });
+    const heard = withMeeting((now, words: Words) => {
+      if (words.language) onWords(now, words);
+      else guestLanguages.ask(now, words.speaker);
+    });
     rooms.open({
-      name: nameOf(meeting),
-      translated: Boolean(meeting.translation_enabled),
-      onJoined(identity) {
-        tellPresence(now(), 'meeting_participant_joined', identity);
-        watchTime(now());
-      },
-      onLeft: (identity) => tellPresence(now(), 'meeting_participant_left', identity),
-      onEmpty: () => pause(now()),
-      onWords: (words) => onWords(now(), words),
+      name: roomOf(meeting),
+      translated: hasTranslators(meeting),
+      onJoined: (identity) => joined(id, identity),
+      onLeft: (identity, remaining) => left(id, identity, remaining),
+      onWords: (words) => heard(id, words),
     });
   }
 
@@ -60,52 +92,47 @@ export function createMeetingRooms(needs: Needs) {
     });
   }
 
-  function watchTime(meeting: Meeting): void {
-    if (meeting.translation_enabled) untranslated.delete(meeting.id);
-    else if (!untranslated.has(meeting.id)) {
-      untranslated.set(meeting.id, { sinceMs: Date.now(), isWarned: false });
-    }
-  }
-
   /** A meeting that somebody only looked into beforehand hasn't begun. */
   function pause(meeting: Meeting): void {
-    untranslated.delete(meeting.id);
+    timeLimit.stop(meeting.id);
     if (meeting.status !== 'live' || meeting.starts_at <= Date.now()) return;
     notices.announce(meetings.update(meeting.id, { status: 'scheduled' }), 'meeting_updated');
   }
 
   function finish(meeting: Meeting, status: 'ended' | 'cancelled', reason?: string): void {
-    untranslated.delete(meeting.id);
-    const finished = meetings.update(meeting.id, { status });
-    notices.announce(finished, `meeting_${status}`, { reason });
-    rooms.close(nameOf(meeting));
+    timeLimit.stop(meeting.id);
+    devices.delete(meeting.id);
+    notices.announce(meetings.update(meeting.id, { status }), `meeting_${status}`, { reason });
+    rooms.close(roomOf(meeting));
   }
 
   function checkTime(): void {
     const now = Date.now();
-    for (const meeting of meetings.past(now - OVERTIME_MS)) finish(meeting, 'ended');
-    for (const [id, { sinceMs, isWarned }] of untranslated) {
-      const meeting = meetings.byId(id);
-      const leftMs = sinceMs + untranslatedLimitMs - now;
-      if (!meeting) untranslated.delete(id);
-      else if (leftMs <= 0) finish(meeting, 'ended', 'time_limit');
-      else if (!isWarned && leftMs <= Math.min(WARNING_MS, untranslatedLimitMs / 2)) {
-        untranslated.set(id, { sinceMs, isWarned: true });
-        notices.tell(meeting, 'meeting_time_limit_warning', {
-          seconds_left: Math.ceil(leftMs / 1000),
-          limit_seconds: untranslatedLimitMs / 1000,
-        });
+    for (const meeting of meetings.past(now - OVERTIME_MS)) {
+      if (hosts.idsOf(meeting).length === 0) finish(meeting, 'ended');
+      else {
+        const times = { starts_at: now - HOSTED_MS, ends_at: now + HOSTED_MS };
+        notices.announce(meetings.update(meeting.id, times), 'meeting_updated');
       }
     }
   }
 
+  function followLanguages(meeting: Meeting, person: MeetingPerson): void {
+    rooms.setLanguages(roomOf(meeting), person.identity, languagesOf(meeting, person));
+  }
+
   // Clients come back after a restart, and find their rooms.
-  for (const meeting of meetings.live()) open(meeting);
+  for (const meeting of meetings.live()) {
+    open(meeting);
+    for (const person of meetings.people(meeting.id)) followLanguages(meeting, person);
+  }
   const clock = setInterval(checkTime, CLOCK_INTERVAL_MS);
 
   return {
-    nameOf,
+    setHosts: hosts.set,
+    open,
     finish,
+    followLanguages,
 
     /** Lets somebody in, and begins the meeting with the first. */
     enter(meeting: Meeting): Meeting {
@@ -115,53 +142,70 @@ export function createMeetingRooms(needs: Needs) {
       notices.announce(live, 'meeting_started');
       return live;
     },
-    open,
 
-    /** Those who are in the room now. */
+    /** Those who are in the room now; its hosts come with the first who listens. */
     present(meeting: Meeting): MeetingPerson[] {
-      const identities = rooms.people(nameOf(meeting));
-      return identities.flatMap((identity) => meetings.person(meeting.id, identity) ?? []);
+      const waitingHosts = meeting.status === 'live' ? hosts.idsOf(meeting) : [];
+      const identities = new Set([...waitingHosts, ...rooms.people(roomOf(meeting))]);
+      return [...identities].flatMap((identity) => meetings.person(meeting.id, identity) ?? []);
     },
 
     followTranslation(meeting: Meeting): void {
-      rooms.setTranslated(nameOf(meeting), Boolean(meeting.translation_enabled));
-      if (rooms.people(nameOf(meeting)).length > 0) watchTime(meeting);
+      const room = roomOf(meeting);
+      for (const person of meetings.people(meeting.id)) followLanguages(meeting, person);
+      rooms.setTranslated(room, hasTranslators(meeting));
+      if (rooms.people(room).length > 0) timeLimit.follow(meeting);
     },
 
-    followLanguages(meeting: Meeting, person: MeetingPerson): void {
-      rooms.setLanguages(nameOf(meeting), person.identity, languagesOf(person));
-    },
-
-    pass: (meeting: Meeting, person: MeetingPerson): string => {
-      const { spoken, listen } = languagesOf(person);
+    /** The way into the room, for one person on one device. */
+    pass(meeting: Meeting, person: MeetingPerson, sessionId: string): string {
+      followLanguages(meeting, person);
+      const inMeeting = devices.get(meeting.id) ?? new Map();
+      devices.set(meeting.id, inMeeting.set(person.identity, sessionId));
       return rooms.pass({
-        room: nameOf(meeting),
+        room: roomOf(meeting),
         identity: person.identity,
         name: wire.nameOf(person),
-        spokenLanguage: spoken,
-        listenLanguage: listen,
+        ...languagesOf(meeting, person),
       });
     },
 
-    addressFor: rooms.addressFor,
-
-    /** Tells those who are in the room, where one person's window may be in another meeting. */
+    /** Tells those who are in the room: elsewhere, a window may show another meeting. */
     tellPresent(meeting: Meeting, event: string, payload: object): void {
-      const identities = rooms.people(nameOf(meeting));
+      const identities = rooms.people(roomOf(meeting));
       notices.tell(meeting, event, payload, (identity) => identities.includes(identity));
     },
 
-    sendNotice: (meeting: Meeting, payload: object): void =>
-      rooms.send(nameOf(meeting), 'tavio.guests', payload),
+    remove: (meeting: Meeting, identity: string): void => rooms.remove(roomOf(meeting), identity),
 
-    remove: (meeting: Meeting, identity: string): void => rooms.remove(nameOf(meeting), identity),
+    /** A signed-out device can't go on talking. */
+    removeDevice(closed: string): void {
+      for (const [id, people] of devices) {
+        const meeting = meetings.byId(id);
+        for (const [identity, sessionId] of people) {
+          if (meeting && sessionId === closed) rooms.remove(roomOf(meeting), identity);
+        }
+      }
+    },
 
-    close: (): void => clearInterval(clock),
+    close(): void {
+      clearInterval(clock);
+      timeLimit.close();
+    },
   };
 }
 
-/** Whoever turned their own translation off hears everybody as they speak. */
-function languagesOf(person: MeetingPerson) {
+/** Somebody writes the subtitles, also where nobody is translated. */
+function hasTranslators(meeting: Meeting): boolean {
+  return Boolean(meeting.translation_enabled || meeting.subtitles_enabled);
+}
+
+/** Whoever turned their own translation off hears everybody, and is heard, as they speak. */
+function languagesOf(meeting: Meeting, person: MeetingPerson) {
   const { spoken_language: spoken, listen_language: listen } = person;
-  return { spoken: spoken ?? '', listen: person.is_translated ? (listen ?? '') : '' };
+  const isTranslated = meeting.translation_enabled && person.is_translated;
+  return {
+    spokenLanguage: person.is_translated ? (spoken ?? '') : '',
+    listenLanguage: isTranslated ? (listen ?? '') : '',
+  };
 }

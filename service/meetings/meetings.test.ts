@@ -152,6 +152,15 @@ it('begins a meeting at once for whoever wants to meet now', async () => {
 
 it('keeps the chat of a meeting for those who belong to it', async () => {
   const { meeting } = await plan({ invite_users: [ben.id] });
+  const { sync_token } = (await ask(ben, 'POST', '/sync', { sync_token: '*' })).body;
+  const unread = async () => {
+    const { meetings } = (await ask(ben, 'POST', '/sync', { sync_token })).body;
+    return meetings.updated.map((one: Record<string, unknown>) => [
+      one.id,
+      one.last_message_preview,
+      one.unread_count,
+    ]);
+  };
   const [anas, bens] = [await open(ana), await open(ben)];
   const own = next(anas, 'new_message');
   const other = next(bens, 'new_message');
@@ -165,6 +174,8 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
     sender_username: 'Ana García',
     is_guest: false,
   });
+
+  expect(await unread()).toEqual([[meeting.id, 'Hola', 1]]);
 
   const evas = await open(eva);
   const refused = next(evas, 'message_error');
@@ -199,8 +210,9 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
     is_expired: false,
   });
 
-  const deleted = next(bens, 'message_deleted');
   bens.emit('message_read', { message_ids: [first.id], meeting_id: meeting.id });
+  await expect.poll(unread).toEqual([[meeting.id, 'Buenas', 0]]);
+  const deleted = next(bens, 'message_deleted');
   anas.emit('delete_message', { message_id: first.id, deleter_id: '', meeting_id: meeting.id });
   expect(await deleted).toMatchObject({ message_id: first.id, meeting_id: meeting.id });
   expect((await ask(ana, 'GET', `/messages/${first.id}/read-by`)).body.read_by).toMatchObject([

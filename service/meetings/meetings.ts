@@ -8,13 +8,19 @@ import { createMeetingChat } from './chat';
 import { addMeetingChatRequests } from './chatRequests';
 import { serveMeetingChat } from './chatSocket';
 import { createMeetingFiles } from './files';
+import { createGuestLanguages } from './guestLanguages';
 import { createGuestPasses } from './guestPasses';
 import { createInvitations } from './invitations';
 import { addJoinRequests, createJoining } from './joining';
+import { addLobbyRequests, createLobby } from './lobby';
 import { createMeetingRooms, type MeetingTimes } from './meetingRooms';
 import { createMeetingRouter } from './meetingRouter';
 import { createNotices } from './notices';
+import { createPlanning } from './planning';
 import { addRoomRequests } from './roomRequests';
+import { createMeetingSync } from './sync';
+import { addTranscriptRequests, createTranscript } from './transcript';
+import { addTranslationRequests } from './translationRequests';
 import { createVisitors } from './visitors';
 import { createWire } from './wire';
 
@@ -42,21 +48,38 @@ export function createMeetings(needs: Needs) {
   const notices = createNotices(data.meetings, events);
   const wire = createWire(needs);
   const chat = createMeetingChat({ data, notices, wire });
-  const meetingRooms = createMeetingRooms({ ...needs, notices, wire, onWords() {} });
+  const transcript = createTranscript({ data, wire });
+  const onWords = transcript.write;
+  const guestLanguages = createGuestLanguages({ ...needs, meetings: data.meetings, wire });
+  const meetingRooms = createMeetingRooms({ ...needs, notices, guestLanguages, wire, onWords });
+  const planning = createPlanning(data);
   const joining = createJoining({ data, meetingRooms, wire });
+  const shared = { ...needs, passes, visitors, notices, wire, chat, meetingRooms, joining };
+  const lobby = createLobby(shared);
   return {
     visitors,
     chat,
     files: createMeetingFiles(data, chat),
+    sync: createMeetingSync(data),
     serveChat: (socket: ServiceSocket) => serveMeetingChat(socket, chat),
+    hold: planning.hold,
+    setHosts: meetingRooms.setHosts,
+    endOnDevice: meetingRooms.removeDevice,
     close: meetingRooms.close,
 
     addRequests(router: Router): void {
-      const shared = { ...needs, passes, visitors, notices, wire, chat, meetingRooms, joining };
       const calls = createMeetingRouter(router, visitors, data.meetings);
-      addJoinRequests(router, shared);
-      addCalendarRequests(router, calls, { ...shared, invite: createInvitations(shared) });
+      addJoinRequests(router, { ...shared, lobby });
+      addCalendarRequests(router, calls, {
+        ...shared,
+        planning,
+        lobby,
+        invite: createInvitations(shared),
+      });
       addRoomRequests(calls, shared);
+      addTranslationRequests(calls, { ...shared, guestLanguages });
+      addLobbyRequests(calls, { data, lobby });
+      addTranscriptRequests(calls, transcript);
       addMeetingChatRequests(router, shared);
     },
   };

@@ -1,10 +1,8 @@
-import { isLanguage } from '../configuration';
 import type { Data, Meeting, MeetingPerson, MeetingRole } from '../data';
 import { type Answer, textOf } from '../http';
 import { FORBIDDEN, fail, succeed } from './answers';
 import type { MeetingRooms } from './meetingRooms';
 import type { MeetingRouter } from './meetingRouter';
-import type { Notices } from './notices';
 import { isModerator, isOrganizer } from './rights';
 import type { Wire } from './wire';
 
@@ -13,17 +11,18 @@ const GIVEN_ROLES: MeetingRole[] = ['copresentador', 'asistente'];
 interface Needs {
   data: Data;
   meetingRooms: MeetingRooms;
-  notices: Notices;
   wire: Wire;
 }
 
 /** What people do to one another, and for themselves, while they are in a meeting. */
 export function addRoomRequests(calls: MeetingRouter, needs: Needs): void {
-  const { data, meetingRooms, notices, wire } = needs;
+  const { data, meetingRooms, wire } = needs;
   const { meetings } = data;
 
   calls.members('GET', '/participants', ({ meeting }) =>
-    succeed({ active_participants: meetingRooms.present(meeting).map(wire.toPerson) }),
+    succeed({
+      active_participants: meetingRooms.present(meeting).map((one) => wire.toPerson(one)),
+    }),
   );
 
   const leave = ({ meeting, person }: { meeting: Meeting; person: MeetingPerson }): Answer => {
@@ -80,22 +79,6 @@ export function addRoomRequests(calls: MeetingRouter, needs: Needs): void {
     },
     isOrganizer,
   );
-
-  calls.everybody('POST', '/declare-language', async ({ meeting, person, readJson }) => {
-    const language = textOf((await readJson()).language);
-    const about = { participant_identity: person.identity, language };
-    if (!isLanguage(language)) {
-      const refusal = { ...about, ok: false, reason: 'unsupported_language' };
-      notices.tell(meeting, 'meeting_translation_status', refusal);
-      return fail(400, 'DECLARE_FAILED');
-    }
-    const changes = { spoken_language: language, language_set_by: null };
-    const changed = meetings.putPerson(meeting.id, person.identity, changes);
-    meetingRooms.followLanguages(meeting, changed);
-    notices.tell(meeting, 'meeting_translation_status', { ...about, ok: true });
-    notices.tell(meeting, 'meeting_language_declared', about);
-    return succeed();
-  });
 
   calls.everybody('POST', '/client-report', async ({ meeting, readJson }) => {
     const { stage, error } = await readJson();

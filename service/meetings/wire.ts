@@ -40,15 +40,17 @@ export function createWire({ data, avatarOf, joinUrl }: Needs) {
       };
     },
 
-    toPerson(person: MeetingPerson) {
+    /** Guests reach the service, and its pictures, under another address than the application. */
+    toPerson(person: MeetingPerson, origin?: string) {
       const user = person.user_id ? users.byId(person.user_id) : undefined;
       const isInvitedByMail = person.email !== null;
+      const avatar = user ? avatarOf(user) : null;
       return {
         user_id: person.user_id,
         email: person.email,
         participant_identity: isInvitedByMail ? null : person.identity,
         display_name: nameOf(person) || null,
-        avatar_url: user ? avatarOf(user) : null,
+        avatar_url: avatar && origin ? origin + new URL(avatar).pathname : avatar,
         role: person.role,
         response: person.response,
         is_bot: false,

@@ -1,5 +1,6 @@
 import type { Conversation, Data, Group, Member, Message, User } from '../data';
 import { isRecord, ok, type Router, refuse } from '../http';
+import type { MeetingSync } from '../meetings';
 import { type Pictures, toWireGroup, toWireMember } from '../people';
 
 const FULL_SYNC = '*';
@@ -18,8 +19,15 @@ const EMPTY_PREVIEWS: Record<string, string> = {
 
 type Resource = 'conversations' | 'groups' | 'group_members' | 'messages' | 'meetings';
 
+interface Needs {
+  data: Data;
+  pictures: Pictures;
+  meetingSync: MeetingSync;
+}
+
 /** Brings a client up to date: with everything, page by page, or with what changed since a token. */
-export function addSyncCalls(router: Router, data: Data, pictures: Pictures): void {
+export function addSyncCalls(router: Router, needs: Needs): void {
+  const { data, pictures, meetingSync } = needs;
   const { users, groups, messages } = data;
 
   router.signedIn('POST', '/api/sync', async ({ user, readJson }) => {
@@ -80,7 +88,8 @@ export function addSyncCalls(router: Router, data: Data, pictures: Pictures): vo
       messages: wants('messages')
         ? [...page].flatMap((id) => messages.inConversation(id, user.id).map(toMessage))
         : [],
-      ...(wants('meetings') && { meetings: [] }),
+      // They all fit on the first page.
+      ...(wants('meetings') && { meetings: after ? [] : meetingSync.changedOf(user.id) }),
     };
   }
 
@@ -119,7 +128,9 @@ export function addSyncCalls(router: Router, data: Data, pictures: Pictures): vo
         updated: present.filter((message) => !isNew(message)).map(toPatch),
         deleted: changed.filter(({ deleted_at }) => deleted_at !== null).map(({ id }) => id),
       },
-      ...(wants('meetings') && { meetings: { updated: [], deleted: [] } }),
+      ...(wants('meetings') && {
+        meetings: { updated: meetingSync.changedOf(user.id, since), deleted: [] },
+      }),
     };
   }
 

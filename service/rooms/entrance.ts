@@ -74,7 +74,11 @@ export function openEntrance({ server, router, signingKey, keepPlaceMs, find }: 
         line.close();
         return;
       }
-      const participant = createParticipant({ ...pass, isPerson: true });
+      const participant = createParticipant({
+        ...pass,
+        ...room.chosenLanguages.get(pass.identity),
+        isPerson: true,
+      });
       participant.client = createClient({
         room,
         participant,

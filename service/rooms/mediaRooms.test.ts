@@ -153,7 +153,7 @@ it('gives each speaker a translator for the languages of the others', async () =
     }),
   );
 
-  rooms.setLanguages('translated', 'bea', { listen: 'de' });
+  rooms.setLanguages('translated', 'bea', { listenLanguage: 'de' });
   cai.say({ case: 'leave', value: {} });
   bea.say({ case: 'updateMetadata', value: { attributes: { language: 'es' } } });
   await until(() =>
@@ -163,6 +163,18 @@ it('gives each speaker a translator for the languages of the others', async () =
     }),
   );
   expect(rooms.people('translated')).toEqual(['ana', 'bea']);
+
+  rooms.setTranslated('translated', false);
+  await until(() => expect(translators()).toEqual({}));
+  // Her pass still says English, but she chose German since.
+  await join('bea', 'en', 'translated');
+  rooms.setTranslated('translated', true);
+  await until(() =>
+    expect(translators()).toEqual({
+      'translator_translated#ana': ['translator_voice_de'],
+      'translator_translated#bea': ['translator_voice_es'],
+    }),
+  );
 });
 
 it('lets thirty people come and go', async () => {

@@ -6,7 +6,7 @@ import { preloadConnections } from './client';
 import { dataPacket } from './dataPacket';
 import { openEntrance } from './entrance';
 import { type Pass, signPass } from './passes';
-import { createRoom, type Participant, type Room } from './room';
+import { createRoom, type Languages, type Participant, type Room } from './room';
 import { addSampleSpeaker, type SampleSpeaker } from './sampleSpeaker';
 import { addTranslators, type Translators, type Words } from './translation';
 
@@ -33,11 +33,6 @@ export interface RoomOptions {
 export type MediaRooms = ReturnType<typeof createMediaRooms>;
 /** What those who hold rooms need of them. */
 export type Rooms = Omit<MediaRooms, 'end'>;
-
-interface Languages {
-  spoken?: string;
-  listen?: string;
-}
 
 interface OpenRoom {
   room: Room;
@@ -133,10 +128,10 @@ export function createMediaRooms(options: MediaRoomsOptions) {
 
     /** The languages in which somebody speaks and listens from now on. */
     setLanguages(room: string, identity: string, languages: Languages): void {
+      find(room)?.chosenLanguages.set(identity, languages);
       const participant = participantIn(room, identity);
       if (!participant) return;
-      participant.spokenLanguage = languages.spoken ?? participant.spokenLanguage;
-      participant.listenLanguage = languages.listen ?? participant.listenLanguage;
+      Object.assign(participant, languages);
       find(room)?.update(participant);
     },
 

@@ -5,6 +5,7 @@ import type { Calls } from '../calls';
 import { findCheckout } from '../checkout';
 import { type Data, directConversationId, type Message, type User } from '../data';
 import { drawLandscape, drawPortrait, type Landscape } from '../drawing';
+import type { Meetings } from '../meetings';
 import { type Conversations, fileAddress, findPhrase } from '../messaging';
 import type { Events, PresenceBook } from '../sockets';
 import { LONG_CONVERSATION } from './longConversation';
@@ -35,13 +36,14 @@ interface Needs {
   data: Data;
   conversations: Conversations;
   calls: Calls;
+  meetings: Meetings;
   presence: PresenceBook;
   events: Events;
 }
 
 /** A few people whom the service plays, so that a new account has somebody to write to. */
 export function createSampleWorld(needs: Needs) {
-  const { data, conversations, calls, presence, events } = needs;
+  const { data, conversations, calls, meetings, presence, events } = needs;
   const { users, contacts, groups, messages, files, pictures, together } = data;
   const timers = new Set<NodeJS.Timeout>();
 
@@ -68,8 +70,7 @@ export function createSampleWorld(needs: Needs) {
     const { id, username } = call.callee.user;
     const isThere = [...people].some(([person, { id: other }]) => person.isOnline && id === other);
     if (!isThere) return;
-    const film = readFileSync(join(FILMS, `${username}.ivf`));
-    later(PICKING_UP_TIME_MS, () => calls.direct.acceptBySample(call, film));
+    later(PICKING_UP_TIME_MS, () => calls.direct.acceptBySample(call, filmOf(username)));
   });
 
   // Marta's groups are those that every new account finds.
@@ -80,13 +81,21 @@ export function createSampleWorld(needs: Needs) {
     return marta && isOurs ? { starter: marta, speakers } : null;
   });
 
+  const talkers = [MARTA, CHLOE].flatMap((person) => people.get(person) ?? []);
+  meetings.setHosts((meeting) =>
+    meeting.organizer_id === idOf(MARTA)
+      ? talkers.map((user) => ({ user, film: filmOf(user.username) }))
+      : [],
+  );
+
   return {
-    /** Contacts, a group and an old friendship for an account that was just made. */
+    /** Contacts, a group, a meeting and an old friendship for an account that was just made. */
     welcome(user: User): void {
       together(() => {
         for (const { id } of people.values()) contacts.add(user.id, id);
         writeLongConversation(user);
         writeGroupTalk(user);
+        invite(user);
         const greeting = findPhrase('Hola, ¿cómo estás?', CHLOE.preferred_language) ?? '';
         write(user, CHLOE, { text: greeting, sentAt: Date.now() - MINUTE_MS });
       });
@@ -100,6 +109,18 @@ export function createSampleWorld(needs: Needs) {
   function add({ face, isOnline: _, ...profile }: SamplePerson): User {
     const picture = pictures.add('image/png', drawPortrait(face));
     return users.add({ ...profile, picture_id: picture });
+  }
+
+  function filmOf(username: string | null): Buffer {
+    return readFileSync(join(FILMS, `${username}.ivf`));
+  }
+
+  /** A meeting that has begun, in which two people talk with one another. */
+  function invite(user: User): void {
+    const [marta, ...others] = talkers;
+    if (!marta) return;
+    const meeting = meetings.hold(marta, others, 'Café entre idiomas');
+    data.meetings.putPerson(meeting.id, user.id, { user_id: user.id });
   }
 
   function later(delayMs: number, work: () => void): void {

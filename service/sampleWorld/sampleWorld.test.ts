@@ -95,6 +95,18 @@ it('takes calls, and has one going on in its group', async () => {
   expect((await ask('POST', '/api/calls/group/leave', leave)).call_ended).toBe(true);
 });
 
+it('holds a meeting in which two people talk', async () => {
+  const [meeting] = (await ask('GET', '/api/scheduled-meetings')).data.meetings;
+  expect(meeting).toMatchObject({ status: 'live', organizer_name: 'Marta Ruiz' });
+  const listed = await ask('POST', '/api/sync', { sync_token: '*', resource_types: ['meetings'] });
+  expect(listed.meetings).toMatchObject([{ id: meeting.id, state: 'live', unread_count: 0 }]);
+  const body = { spoken_language: 'en', listen_language: 'en' };
+  const path = `/api/scheduled-meetings/by-code/${meeting.join_code}/join`;
+  const { join } = (await ask('POST', path, body)).data;
+  const names = join.active_participants.map((one: { display_name: string }) => one.display_name);
+  expect(names).toEqual(['Marta Ruiz', 'Chloé Martin']);
+});
+
 it('is left out on request', async () => {
   const empty = await startTestService();
   const { token } = await empty.signUp('ana');

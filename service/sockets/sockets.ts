@@ -21,6 +21,8 @@ export interface Events {
   messaging(userIds: string[], event: string, payload: unknown, exceptSession?: string): void;
   /** Whether any window of this session's device can be told something. */
   isConnected(sessionId: string): boolean;
+  /** Whether a person or a guest has a window that hears of messages. */
+  isListening(userId: string): boolean;
   /** Ends every connection of a session that was closed. */
   disconnect(sessionId: string): void;
 }
@@ -85,6 +87,7 @@ export function createSockets({ server, tokens, findGuest, recovery }: Needs) {
     messaging: (userIds, event, payload, exceptSession) =>
       emit(messaging, userIds, event, payload, exceptSession),
     isConnected: (sessionId) => calls.adapter.rooms.has(sessionRoom(sessionId)),
+    isListening: (userId) => messaging.adapter.rooms.has(userRoom(userId)),
     disconnect(sessionId) {
       for (const namespace of [calls, messaging]) {
         namespace.in(sessionRoom(sessionId)).disconnectSockets(true);

@@ -1,6 +1,7 @@
 export {
   type Client,
   createParticipant,
+  type Languages,
   type Participant,
   type ServerMessage,
 } from './participant';

@@ -28,7 +28,13 @@ export interface Client {
   close(reason: DisconnectReason): void;
 }
 
-export interface ParticipantDetails {
+/** Codes; translators have none. */
+export interface Languages {
+  spokenLanguage?: string;
+  listenLanguage?: string;
+}
+
+export interface ParticipantDetails extends Languages {
   identity: string;
   name: string;
   /** Translators are in the room as well, but are no people. */
@@ -36,9 +42,6 @@ export interface ParticipantDetails {
   canPublish?: boolean;
   metadata?: string;
   attributes?: Record<string, string>;
-  /** Codes; translators have none. */
-  spokenLanguage?: string;
-  listenLanguage?: string;
 }
 
 export type Participant = ReturnType<typeof createParticipant>;

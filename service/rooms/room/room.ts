@@ -1,5 +1,5 @@
 import { type DataPacket, DisconnectReason, type ParticipantInfo } from '@livekit/protocol';
-import type { Participant, ServerMessage } from './participant';
+import type { Languages, Participant, ServerMessage } from './participant';
 import type { PublishedTrack } from './publishedTrack';
 import { newSid } from './sid';
 import { createSpeakers } from './speakers';
@@ -66,6 +66,8 @@ export function createRoom(name: string, events: RoomEvents) {
   return {
     name,
     participants,
+    /** What people chose since they got their passes, with which they may come in once more. */
+    chosenLanguages: new Map<string, Languages>(),
     describe: () => ({ sid, name, numParticipants: participants.size }),
     people: () => [...participants.values()].filter(({ isPerson }) => isPerson),
 

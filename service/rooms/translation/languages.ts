@@ -37,9 +37,13 @@ export function spokenLanguageOf({ attributes, spokenLanguage }: Speaker): strin
   return told ?? languageCode(spokenLanguage) ?? '';
 }
 
-/** The languages in which the others listen to a speaker, without the speaker's own. */
+/**
+ * The languages in which the others listen to a speaker, without the speaker's own. Nobody can
+ * translate what is said in a language that isn't known.
+ */
 export function targetLanguages(speaker: Speaker, people: Listener[]): string[] {
   const spoken = spokenLanguageOf(speaker);
+  if (!spoken) return [];
   const wanted = people
     .filter(({ identity }) => identity !== speaker.identity)
     .flatMap(({ listenLanguage }) => languageCode(listenLanguage) ?? []);

@@ -21,6 +21,7 @@ const AUDIBLE_DECIBELS_DOWN = 60;
 /** Something that was said, with the same in every language in which somebody listens. */
 export interface Words {
   speaker: string;
+  /** Empty when nobody knows it: then there is no text either. */
   language: string;
   text: string;
   translations: Record<string, string>;
@@ -73,6 +74,12 @@ export function createTranslator(
       segment_id: `${participant.sid}-${phrase++}`,
       timestamp: new Date().toISOString(),
     };
+    const { timestamp } = about;
+    if (!language) {
+      const words = { language, text: '', translations: {}, timestamp };
+      onWords?.({ speaker: speaker.identity, ...words });
+      return;
+    }
     const original = phraseIn(language, position);
     send({
       type: 'original_transcript',
@@ -95,7 +102,6 @@ export function createTranslator(
         ...about,
       });
     }
-    const { timestamp } = about;
     onWords?.({ speaker: speaker.identity, language, text: original, translations, timestamp });
   }
 

@@ -1,0 +1,111 @@
+import type { Data, Meeting, User } from '../data';
+import { bytes } from '../http';
+import type { Words } from '../rooms';
+import { fail, succeed } from './answers';
+import type { MeetingRouter } from './meetingRouter';
+import type { Wire } from './wire';
+
+export const KEPT_DAYS = 15;
+const DAY_MS = 24 * 3_600_000;
+/** How long a subtitle stands when nobody says anything after it. */
+const LONGEST_SUBTITLE_MS = 5000;
+
+interface Line {
+  startMs: number;
+  endMs: number;
+  speaker: string;
+  text: string;
+}
+
+/** What a transcript is written as, by the end of the file's name. */
+const FORMATS: Record<string, { type: string; write(line: Line, index: number): string }> = {
+  txt: {
+    type: 'text/plain; charset=utf-8',
+    write: ({ startMs, speaker, text }) => `[${clock(startMs)}] ${speaker}: ${text}\n`,
+  },
+  srt: {
+    type: 'application/x-subrip; charset=utf-8',
+    write({ startMs, endMs, speaker, text }, index) {
+      const [start, end] = [startMs, endMs].map((ms) => `${clock(ms)},${fraction(ms)}`);
+      return `${index + 1}\n${start} --> ${end}\n${speaker}: ${text}\n\n`;
+    },
+  },
+};
+
+interface Needs {
+  data: Data;
+  wire: Wire;
+}
+
+export type Transcript = ReturnType<typeof createTranscript>;
+
+/** What is written down of a meeting whose organizer wants to keep it. */
+export function createTranscript({ data, wire }: Needs) {
+  const { meetings, transcripts } = data;
+  return {
+    write(meeting: Meeting, { speaker, language, text, translations, timestamp }: Words): void {
+      const person = meetings.person(meeting.id, speaker);
+      if (!meeting.transcription_enabled || !person) return;
+      transcripts.add(meeting.id, {
+        said_at: Date.parse(timestamp),
+        speaker: wire.nameOf(person),
+        language,
+        texts: { ...translations, [language]: text },
+      });
+    },
+
+    /** Nothing of it is left when its days are over. */
+    read(meeting: Meeting) {
+      if (expiryOf(meeting) <= Date.now()) transcripts.forget(meeting.id);
+      return transcripts.of(meeting.id);
+    },
+  };
+}
+
+export function addTranscriptRequests(calls: MeetingRouter, transcript: Transcript): void {
+  calls.members('GET', '/acta', ({ meeting }) => {
+    const sentences = transcript.read(meeting);
+    const isAvailable = sentences.length > 0;
+    return succeed({
+      acta_enabled: Boolean(meeting.transcription_enabled),
+      available: isAvailable,
+      sentences: sentences.length,
+      languages: [...new Set(sentences.flatMap(({ texts }) => Object.keys(texts)))],
+      formats: isAvailable ? Object.keys(FORMATS) : [],
+      expires_at: isAvailable ? expiryOf(meeting) : null,
+    });
+  });
+
+  calls.members('GET', '/acta/:format', ({ meeting, params, user }) => {
+    const extension = params.format ?? '';
+    const format = Object.hasOwn(FORMATS, extension) ? FORMATS[extension] : undefined;
+    const lines = toLines(transcript.read(meeting), user);
+    if (!format || lines.length === 0) return fail(404, 'NOT_FOUND');
+    const name = encodeURIComponent(`${meeting.title}.${extension}`);
+    const headers = { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` };
+    return bytes(Buffer.from(lines.map(format.write).join('')), format.type, headers);
+  });
+}
+
+/** In the reader's language, as far as it was said or translated into it. */
+function toLines(sentences: ReturnType<Transcript['read']>, reader: User): Line[] {
+  const beganAt = sentences[0]?.said_at ?? 0;
+  return sentences.map(({ said_at, speaker, language, texts }, index) => {
+    const startMs = said_at - beganAt;
+    const nextMs = (sentences[index + 1]?.said_at ?? Number.POSITIVE_INFINITY) - beganAt;
+    return {
+      startMs,
+      endMs: Math.min(nextMs, startMs + LONGEST_SUBTITLE_MS),
+      speaker,
+      text: texts[reader.preferred_language ?? ''] ?? texts[language] ?? '',
+    };
+  });
+}
+
+const expiryOf = (meeting: Meeting) => meeting.ends_at + KEPT_DAYS * DAY_MS;
+
+const clock = (ms: number) =>
+  [ms / 3_600_000, (ms / 60_000) % 60, (ms / 1000) % 60]
+    .map((part) => String(Math.floor(part)).padStart(2, '0'))
+    .join(':');
+const fraction = (ms: number) => String(ms % 1000).padStart(3, '0');
