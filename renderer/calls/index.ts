@@ -5,6 +5,8 @@ export { formatLastSeen } from './formatLastSeen';
 export {
   CallSetupModal,
   type CallSetupModalProps,
+  GroupCallSetupModal,
+  type GroupCallSetupModalProps,
   sayThatCallsAreMissing,
 } from './fromConversation';
 export { IncomingCallHandler } from './incoming';

@@ -3,6 +3,9 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Language } from '../../core/constants';
 import { Badge, Button, Dialog, Segments } from '../../core/ui';
+import type { VoiceFingerprint } from '../../rooms';
+import { DeviceFields } from './DeviceFields';
+import { FingerprintField } from './FingerprintField';
 import { LanguagePicker } from './LanguagePicker';
 import './callSetup.css';
 
@@ -18,6 +21,7 @@ export interface CallSetupModalProps {
   /** The owner is placing the call. */
   isInitiatingCall: boolean;
   isVideoCall?: boolean;
+  selectedVoiceFingerprint?: VoiceFingerprint | null;
   selectedInputDeviceId: string | null;
   selectedOutputDeviceId: string | null;
   /** Devices are offered when both are given. */
@@ -26,6 +30,8 @@ export interface CallSetupModalProps {
   onCallerLanguageChange(language: Language): void;
   onCalleeLanguageChange(language: Language): void;
   onCallerVoiceGenderChange(gender: string): void;
+  /** Fingerprints are offered when it is given. */
+  onVoiceFingerprintChange?(fingerprint: VoiceFingerprint | null): void;
   onConfirm(): void;
   onCancel(): void;
 }
@@ -41,7 +47,7 @@ function OpenModal(
   props: CallSetupModalProps & { callerLanguage: Language; calleeLanguage: Language },
 ) {
   const { username, callerLanguage, calleeLanguage, languages, isVideoCall, onCancel } = props;
-  const { isInitiatingCall } = props;
+  const { isInitiatingCall, onInputDeviceChange, onOutputDeviceChange } = props;
   const { t } = useTranslation();
   const isTranslated = callerLanguage.code !== calleeLanguage.code;
   const title = t(isVideoCall ? 'call.videoCallTo' : 'call.callTo', { name: username });
@@ -73,6 +79,21 @@ function OpenModal(
         </>
       }
     >
+      {props.onVoiceFingerprintChange && (
+        <FingerprintField
+          selectedFingerprint={props.selectedVoiceFingerprint ?? null}
+          onChange={props.onVoiceFingerprintChange}
+          onLeave={onCancel}
+        />
+      )}
+      {onInputDeviceChange && onOutputDeviceChange && (
+        <DeviceFields
+          inputDeviceId={props.selectedInputDeviceId}
+          outputDeviceId={props.selectedOutputDeviceId}
+          onInputDeviceChange={onInputDeviceChange}
+          onOutputDeviceChange={onOutputDeviceChange}
+        />
+      )}
       <div className="call-setup-languages">
         <LanguageField
           label={t('main.callLanguage.yourLanguage')}

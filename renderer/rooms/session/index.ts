@@ -11,7 +11,7 @@ export {
   preloadRoomClient,
   stopTracksAndDisconnect,
 } from './mediaRoom';
-export type { MediaKey, RoomPhase } from './meetingRoom';
+export { disconnectOutcome, type MediaKey, type RoomPhase } from './meetingRoom';
 export {
   isTimeLimitEnd,
   parseTimeLimitWarning,

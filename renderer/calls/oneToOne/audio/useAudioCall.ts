@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { isServiceParticipant, useLiveKitRoom } from '../../../rooms';
+import { disconnectOutcome, isServiceParticipant, useLiveKitRoom } from '../../../rooms';
 import { type CallData, type CallPhase, callStore } from '../callStore';
 import { useTranslationBotWait } from '../translator';
 import { useCallEnd } from '../useCallEnd';
@@ -9,8 +9,6 @@ import { useSpeakingEmitter } from './useSpeakingEmitter';
 
 /** Somebody whose connection is bad comes back, or the service tells that they are gone for good. */
 const LAST_HUMAN_WAIT_MS = 2000;
-
-const REPLACED = 2;
 
 interface AudioCallOptions {
   inputDeviceId?: string;
@@ -34,7 +32,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     onDisconnected(reason) {
       logger.call.warn('[CallScreen] La sala se ha cerrado:', reason);
       // The same person has joined from another device, where the call goes on.
-      if (reason === REPLACED) callEnd.end();
+      if (disconnectOutcome(reason, true) === 'replaced') callEnd.end();
       else setIsRoomLost(true);
     },
   });
