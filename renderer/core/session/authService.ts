@@ -188,13 +188,13 @@ class AuthService {
     return { preguntado };
   }
 
-  /** Asks the service whose the token is. */
-  async validateToken(): Promise<Validation> {
+  /** Asks the service whose the token is, for so many milliseconds. */
+  async validateToken(timeout: number = WAITED_FOR.timeout): Promise<Validation> {
     const token = getAuthToken();
     if (!token) return { valid: false, reason: 'no-token' };
-    const answer = await apiClient.post('/auth/validate-token', {}, WAITED_FOR);
+    const answer = await apiClient.post('/auth/validate-token', {}, { ...WAITED_FOR, timeout });
     // Somebody may have signed out or in during the wait: the answer is not about them.
-    if (getAuthToken() !== token) return this.validateToken();
+    if (getAuthToken() !== token) return this.validateToken(timeout);
     if (answer.status === 401 || answer.status === 403) return { valid: false, reason: 'refused' };
     const crudo = asRecord(asRecord(answer.data).user);
     if (!answer.success || !crudo.id) return { valid: false, reason: 'no-answer' };

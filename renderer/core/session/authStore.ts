@@ -14,6 +14,8 @@ import { waitUntil } from './waitUntil';
 
 const STORED_AS = 'auth-storage';
 const LONGEST_WAIT_FOR_HYDRATION_MS = 3000;
+/** Meanwhile the person sees none of their messages. Without an answer there is another look later. */
+const LONGEST_LOOK_MS = 3000;
 
 interface SessionState {
   /** Also while the sign-up is unfinished. */
@@ -284,7 +286,7 @@ async function validate(): Promise<boolean> {
   logger.auth.log('[AuthStore] validateSession - isAuthenticated:', isAuthenticated);
   if (!isAuthenticated) return false;
   if (!isSessionKnown) set({ isLoading: true });
-  const answer = await authService.validateToken();
+  const answer = await authService.validateToken(LONGEST_LOOK_MS);
   if (signingOut) {
     // Most often this very refusal began it.
     await signingOut;
