@@ -160,7 +160,7 @@ it('goes on after a broken connection as if nothing had happened', async () => {
     window.loudness = {};
   });
   await hear(bea, 'translator_voice_fr');
-  expect(rooms.people('call')).toEqual(['ana', 'bea']);
+  expect(rooms.people('call').sort()).toEqual(['ana', 'bea']);
 });
 
 it('shows the camera, until the service takes the right to publish away', async () => {

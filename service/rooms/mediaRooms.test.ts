@@ -119,6 +119,18 @@ it('lets a person be in a room only once', async () => {
   expect(events).toEqual(['ana came']);
 });
 
+it('lets nobody back in with the pass that they had when they were sent away', async () => {
+  const pass = passFor('ana');
+  const ana = openLine(rooms, pass);
+  await until(() => expect(ana.heard()[0]).toBe('join'));
+  rooms.remove('call', 'ana');
+  await until(() => expect(ana.socket.readyState).toBe(ana.socket.CLOSED));
+  const { socket } = openLine(rooms, pass);
+  const failure = await new Promise<Error>((resolve) => socket.once('error', resolve));
+  expect(failure.message).toContain('404');
+  await join('ana');
+});
+
 it('survives what a harmful client sends', async () => {
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {});
   const bea = await join('bea');

@@ -5,7 +5,7 @@ import { addAssistant } from './assistant';
 import { preloadConnections } from './client';
 import { dataPacket } from './dataPacket';
 import { openEntrance } from './entrance';
-import { type Pass, signPass } from './passes';
+import { type Pass, signPass, steadyNow } from './passes';
 import { createRoom, type Languages, type Participant, type Room } from './room';
 import { addSampleSpeaker, type SampleSpeaker } from './sampleSpeaker';
 import { addTranslators, type Translators, type Words } from './translation';
@@ -38,6 +38,8 @@ interface OpenRoom {
   room: Room;
   translators?: Translators;
   onWords?: RoomOptions['onWords'];
+  /** Whoever was sent away needs a new pass to come back. */
+  removedAtMs: Map<string, number>;
 }
 
 const KEEP_PLACE_MS = 20_000;
@@ -47,7 +49,17 @@ export function createMediaRooms(options: MediaRoomsOptions) {
   const { server, router, signingKey, keepPlaceMs = KEEP_PLACE_MS } = options;
   const rooms = new Map<string, OpenRoom>();
   const find = (name: string): Room | undefined => rooms.get(name)?.room;
-  openEntrance({ server, router, signingKey, keepPlaceMs, find });
+  openEntrance({
+    server,
+    router,
+    signingKey,
+    keepPlaceMs,
+    admit({ room, identity, signedAtMs }) {
+      const open = rooms.get(room);
+      const removedAtMs = open?.removedAtMs.get(identity) ?? 0;
+      return signedAtMs >= removedAtMs ? open?.room : undefined;
+    },
+  });
 
   function participantIn(room: string, identity: string): Participant | undefined {
     return find(room)?.participants.get(identity);
@@ -91,6 +103,7 @@ export function createMediaRooms(options: MediaRoomsOptions) {
       rooms.set(name, {
         room,
         onWords,
+        removedAtMs: new Map(),
         translators: translated ? addTranslators(room, onWords) : undefined,
       });
     },
@@ -155,7 +168,9 @@ export function createMediaRooms(options: MediaRoomsOptions) {
       find(room)?.update(participant);
     },
 
+    /** Sends somebody away. The passes that they have had until now open the room no more. */
     remove(room: string, identity: string): void {
+      rooms.get(room)?.removedAtMs.set(identity, steadyNow());
       const participant = participantIn(room, identity);
       if (participant) find(room)?.remove(participant, DisconnectReason.PARTICIPANT_REMOVED);
     },

@@ -12,15 +12,25 @@ export interface Pass {
   attributes?: Record<string, string>;
 }
 
+export interface SignedPass extends Pass {
+  signedAtMs: number;
+}
+
 /** A client shows its pass again when it comes back after a broken connection. */
 const LIFETIME_SECONDS = 24 * 3600;
 
 export function signPass(key: Buffer, pass: Pass): string {
-  return signToken(key, { pass, exp: Math.floor(Date.now() / 1000) + LIFETIME_SECONDS });
+  const exp = Math.floor(Date.now() / 1000) + LIFETIME_SECONDS;
+  return signToken(key, { pass: { ...pass, signedAtMs: steadyNow() }, exp });
+}
+
+/** The time of day, but never going back: which pass is older must not depend on a clock that is set. */
+export function steadyNow(): number {
+  return performance.timeOrigin + performance.now();
 }
 
 /** Nothing unless this key signed it, and as a pass: the tokens of sessions have the same key. */
-export function readPass(key: Buffer, token: string): Pass | null {
+export function readPass(key: Buffer, token: string): SignedPass | null {
   const content = readToken(key, token);
-  return content && Number(content.exp) > Date.now() / 1000 ? (content.pass as Pass) : null;
+  return content && Number(content.exp) > Date.now() / 1000 ? (content.pass as SignedPass) : null;
 }

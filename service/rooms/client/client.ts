@@ -157,7 +157,8 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
         break;
       case 'mute': {
         const track = participant.tracks.get(message.value.sid);
-        if (track) track.info.muted = message.value.muted;
+        if (!track || track.info.muted === message.value.muted) break;
+        track.info.muted = message.value.muted;
         room.update(participant);
         break;
       }
@@ -252,6 +253,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     close(reason) {
       isClosed = true;
       unwatch();
+      subscribing.end();
       const { RECONNECT, DISCONNECT } = LeaveRequest_Action;
       const action = PASSING_REASONS.includes(reason) ? RECONNECT : DISCONNECT;
       tell({ case: 'leave', value: { reason, action } });

@@ -70,6 +70,11 @@ export function createSubscribing({ connection, requestOffer }: Needs) {
 
     remove,
 
+    /** The client is gone: nobody needs to send it anything. */
+    end(): void {
+      for (const [track, { receiver }] of subscriptions) track.receivers.delete(receiver);
+    },
+
     /** Gives up what is no longer published. */
     keepOnly(published: Set<PublishedTrack>): void {
       for (const track of [...waiting.keys(), ...subscriptions.keys()]) {

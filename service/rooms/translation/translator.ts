@@ -61,6 +61,7 @@ export function createTranslator(
 
   function repeat(packet: MediaPacket): void {
     if ((packet.decibelsDown ?? 0) < AUDIBLE_DECIBELS_DOWN) isHeard = true;
+    if (tracks.size === 0) return;
     later(() => {
       for (const track of tracks.values()) track.send(packet);
     });
@@ -157,6 +158,7 @@ export function createTranslator(
     },
 
     close(): void {
+      for (const track of speaker.tracks.values()) track.receivers.delete(repeat);
       for (const timer of delayed) clearTimeout(timer);
       for (const stop of playing) stop();
       room.remove(participant);

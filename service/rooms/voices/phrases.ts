@@ -14,8 +14,12 @@ const PHRASES = [
 
 export const PHRASE_COUNT = PHRASES.length;
 
-/** The phrase at this place of an endless conversation, in a language that may be unknown. */
+/**
+ * The phrase at this place of an endless conversation. A language that isn't known here marks it, and
+ * somebody who hasn't told theirs is taken to speak Spanish.
+ */
 export function phraseIn(language: string, position: number): string {
   const phrase = PHRASES[position % PHRASE_COUNT] ?? '';
+  if (language === '') return phrase;
   return findPhrase(phrase, language) ?? `[${language}] ${phrase}`;
 }
