@@ -136,10 +136,16 @@ it('keeps what was said where the organizer wants it, in the languages of its re
 it('ends a meeting without translation when its time is up, after a warning', async () => {
   const { meeting, room } = await meet({ translation_enabled: false });
   const bens = await open(ben);
-  const warning = next(bens, 'meeting_time_limit_warning');
-  const ended = next(bens, 'meeting_ended');
-  expect(await warning).toMatchObject({ meeting_id: meeting.id, limit_seconds: 1.5 });
-  expect(await ended).toMatchObject({ meeting_id: meeting.id, reason: 'time_limit' });
+  const heard: [event: string, reason: unknown][] = [];
+  bens.onAny((event, { meeting_id, limit_seconds, reason = limit_seconds }) => {
+    if (meeting_id === meeting.id) heard.push([event, reason]);
+  });
+  await expect
+    .poll(() => heard, { timeout: 10_000 })
+    .toEqual([
+      ['meeting_time_limit_warning', 1.5],
+      ['meeting_ended', 'time_limit'],
+    ]);
   expect(fake.isOpen(room)).toBe(false);
   expect((await ask(ben, 'POST', `/by-code/${meeting.join_code}/join`)).error).toBe('NOT_FOUND');
 });
