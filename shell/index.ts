@@ -88,7 +88,10 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     paths,
     args,
     ready: openKeyStore(services.keyStore),
-    closeWindows: () => Promise.all(engine.windows.all().map((window) => window.close())),
+    async closeWindows() {
+      await engine.prepareEnd().catch((error) => console.error('[SHELL]', error));
+      await Promise.all(engine.windows.all().map((window) => window.close()));
+    },
     async release() {
       capture.close();
       services.close();

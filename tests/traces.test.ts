@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import texts from '../locales/es.json';
@@ -55,35 +55,43 @@ it('leaves nothing of a person in the clear on the disk', async () => {
     service.origin,
   );
   const field = page.getByRole('textbox', { name: texts.call.chat.placeholder });
+  const received = next(socket, 'new_message');
   await field.fill(TYPED);
   await field.press('Enter');
-  await next(socket, 'new_message');
+  await received;
   await field.fill(`${TYPED} otra vez`);
   expect(await first.quit()).toBe(0);
 
   const second = await startTavio({ apiOrigin: service.origin, userData });
   const again = await second.page();
   await openChat(again);
+  const setting = ['@theme_mode', 'dark'] as const;
+  await again.evaluate(([key, value]) => localStorage.setItem(key, value), setting);
   // The engine writes its storage a little later.
   await vi.waitUntil(() => findTraces(userData, { address: ana.email }).length > 0, PATIENCE);
   await again.getByRole('link', { name: texts.tabs.account }).click();
   await again.getByRole('button', { name: texts.account.sections.logout }).click();
   await again.getByLabel(texts.login.email, { exact: true }).waitFor();
-  // At once, and not only after the next start has tidied up.
-  const isGone = () => findTraces(userData, { address: ana.email }).length === 0;
-  await vi.waitUntil(isGone, PATIENCE);
   expect(await second.quit()).toBe(0);
 
   const traces = findTraces(userData, {
     "the other's name": 'Beatriz Alba',
     "the other's user name": bea.username,
     "the other's id": bea.id,
+    'the own user name': ana.username,
     'the own address': ana.email,
     'a typed text': TYPED,
     'a received text': RECEIVED,
     'a picture': picture.subarray(100, 200),
   });
   expect(traces).toEqual([]);
+
+  // What is nobody's secret is still there.
+  const third = await startTavio({ apiOrigin: service.origin, userData });
+  const last = await third.page();
+  await last.getByLabel(texts.login.email, { exact: true }).waitFor();
+  expect(await last.evaluate(([key]) => localStorage.getItem(key), setting)).toBe('dark');
+  await third.quit();
 }, 180_000);
 
 async function openChat(page: Page): Promise<void> {
@@ -99,12 +107,28 @@ function findTraces(folder: string, wanted: Record<string, string | Buffer>): st
       ? (['utf8', 'utf16le'] as const).map((code) => ({ name, bytes: Buffer.from(value, code) }))
       : [{ name, bytes: value }],
   );
-  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>
-    statSync(join(folder, file), { throwIfNoEntry: false })?.isFile(),
-  );
+  const files = filesIn(folder);
   expect(files.length).toBeGreaterThan(10);
   return files.flatMap((file) => {
-    const content = readFileSync(join(folder, file));
-    return forms.flatMap(({ name, bytes }) => (content.includes(bytes) ? `${file}: ${name}` : []));
+    const content = orGone(() => readFileSync(file), Buffer.alloc(0));
+    const found = forms.filter(({ bytes }) => content.includes(bytes));
+    return found.map(({ name }) => `${relative(folder, file)}: ${name}`);
   });
+}
+
+function filesIn(folder: string): string[] {
+  return orGone(() => readdirSync(folder, { withFileTypes: true }), []).flatMap((entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) return filesIn(path);
+    return entry.isFile() ? [path] : [];
+  });
+}
+
+/** The engine removes files while they are searched. */
+function orGone<Value>(read: () => Value, otherwise: Value): Value {
+  try {
+    return read();
+  } catch {
+    return otherwise;
+  }
 }

@@ -27,6 +27,7 @@ import { PAGE_ORIGIN, type PageSetup } from './pagePackets';
 import { type PageServer, startPageServer } from './pageServer';
 import { emptyCache } from './profile';
 import { createShellRequests } from './shellRequests';
+import { createStorageRenewal } from './storageRenewal';
 
 export interface EngineNeeds {
   /** Null where there is no display: then no window ever opens. */
@@ -63,6 +64,8 @@ export interface Engine {
   /** The window's id on the X display, null until it is there. */
   nativeWindowId(window: ShellWindow): number | null;
   onWindowAllClosed(listener: () => void): Remover;
+  /** Comes before the last window closes, so that a page can still tell what is stored. */
+  prepareEnd(): Promise<void>;
   /** Ends the engine in an orderly way. Windows that are still open close without being asked. */
   close(): Promise<void>;
 }
@@ -70,6 +73,7 @@ export interface Engine {
 export function createEngine(needs: EngineNeeds): Engine {
   const profile = join(needs.userData, 'engine');
   const pageScript = once(() => readFileSync(needs.pageScript, 'utf8'));
+  const renewal = createStorageRenewal(profile);
   const windows = new Map<number, EngineWindow>();
   const secrets = new Map<string, EngineWindow>();
   const listeners = createListeners<{ 'all-closed': () => void }>();
@@ -91,6 +95,7 @@ export function createEngine(needs: EngineNeeds): Engine {
       server ??= startServer();
       const { port } = await server;
       const { devToolsPort, trustedKey } = needs;
+      await renewal.renew();
       const own = { program: needs.program(), profile, pagePort: port, fakeMicrophone };
       return startEngine({ ...first, ...own, devToolsPort, trustedKey });
     },
@@ -101,6 +106,7 @@ export function createEngine(needs: EngineNeeds): Engine {
       return completePageScript(pageScript(), {
         secret,
         canRefuseClose: window.options.canRefuseClose === true,
+        storedItems: renewal.keptItems(),
         canNotify: rules.check('notifications', `${PAGE_ORIGIN}/`),
       });
     },
@@ -166,8 +172,11 @@ export function createEngine(needs: EngineNeeds): Engine {
       },
       async clearLocalStorage() {
         const [window] = openWindows();
-        if (window) await window.clearLocalStorage();
-        else await rm(join(profile, 'Default', 'Local Storage'), { recursive: true, force: true });
+        if (window) {
+          await renewal.plan();
+          await window.clearLocalStorage();
+        } else
+          await rm(join(profile, 'Default', 'Local Storage'), { recursive: true, force: true });
       },
       async clearCache() {
         const [window] = openWindows();
@@ -184,8 +193,13 @@ export function createEngine(needs: EngineNeeds): Engine {
     },
     nativeWindowId: (window) => (window as EngineWindow).displayId,
     onWindowAllClosed: (listener) => listeners.on('all-closed', listener),
+    async prepareEnd() {
+      const [window] = openWindows();
+      if (window) await renewal.keep(() => window.readLocalStorage());
+    },
     async close() {
       await runner.end();
+      await renewal.renew();
       (await server)?.close();
     },
   };

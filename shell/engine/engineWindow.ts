@@ -253,6 +253,11 @@ export class EngineWindow implements ShellWindow {
     this.#tellPage(({ session }) => session.send('Input.dispatchKeyEvent', key));
   }
 
+  async readLocalStorage(): Promise<Record<string, string>> {
+    const items = await this.#evaluate('JSON.stringify({ ...localStorage })');
+    return JSON.parse(String(items));
+  }
+
   async clearLocalStorage(): Promise<void> {
     await this.#page?.session.send('Storage.clearDataForOrigin', {
       origin: PAGE_ORIGIN,

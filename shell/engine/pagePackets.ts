@@ -24,6 +24,8 @@ export interface PageSetup {
   canRefuseClose: boolean;
   /** Whether the application's pages may show notices. */
   canNotify: boolean;
+  /** For a local storage whose files were made anew. */
+  storedItems?: Record<string, string>;
 }
 
 /** What the page script asks of the shell, beside what the page asks of the main process. */

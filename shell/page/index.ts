@@ -40,10 +40,16 @@ function preparePage(setup: PageSetup): void {
   console.log('🔌 [PRELOAD] Cargando el puente');
   define('desktopApi', createDesktopApi(members, connection));
   define('Notification', createNotificationClass(connection, setup.canNotify));
+  giveBackStoredItems(setup);
   guardMedia(connection);
   guardLeaving(connection, setup);
   preventEngineDefaults(connection);
   allowPasting(connection);
+}
+
+function giveBackStoredItems({ storedItems = {} }: PageSetup): void {
+  if (localStorage.length > 0) return;
+  for (const [key, value] of Object.entries(storedItems)) localStorage.setItem(key, value);
 }
 
 function define(name: string, value: object): void {
