@@ -5,20 +5,24 @@ import { PlainPage } from './PlainPage';
 // Chats
 export { ChatScreen } from '../chat';
 
-// People and account
+// People
+export {
+  GroupCreation,
+  GroupDetails,
+} from '../people';
+
+export const ContactsScreen = () => <ListOfContacts onCall={callContact} />;
+
+// Account
 export {
   AccountScreen,
   BlockedUsersScreen,
-  GroupCreation,
-  GroupDetails,
   LanguageSelectScreen,
   MessageTranslationSettingsScreen,
   OriginalVoiceSettingsScreen,
   ReferralsScreen,
   SessionsScreen,
-} from '../people';
-
-export const ContactsScreen = () => <ListOfContacts onCall={callContact} />;
+} from '../account';
 
 // Meetings
 export const MeetingsScreen = () => <PlainPage title="tabs.meetings" />;

@@ -1,7 +1,5 @@
 import { create } from 'zustand';
 
-export { isAllowListedAccount } from './allowList';
-export { formatLastSeen } from './formatLastSeen';
 export {
   CallSetupModal,
   type CallSetupModalProps,

@@ -1,8 +1,2 @@
-export type { ChatRouteState } from './chatRouteState';
-export { foldForSearch } from './foldForSearch';
-export { AvatarViewer } from './header';
-export { forgetRecentEmojis, formatClock } from './helpers';
-export { copyToClipboard } from './items/copyToClipboard';
-export { openLocalFile } from './media/localFile';
-export { fetchServerFile, fileReference } from './media/serverFile';
+export { forgetRecentEmojis } from './helpers';
 export { ChatScreen } from './screen';

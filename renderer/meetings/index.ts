@@ -1,10 +1,6 @@
 import { create } from 'zustand';
 import { storage } from '../core/storage';
 
-export { parseInviteToken, parseMeetingCode } from './meetingLinks';
-export type * from './meetingRecords';
-export type * from './meetingsAdapter';
-
 /** Empty until somebody fills it. */
 export const MeetingsStore = create(() => ({
   meetings: [] as unknown[],

@@ -1,7 +1,6 @@
 import { logger } from '../core/log';
-import { asRecord, requestService, resolveAvatarUrl } from '../core/net';
+import { asRecord, readText, requestService, resolveAvatarUrl } from '../core/net';
 import { getAuthToken } from '../core/session';
-import { readText } from './answers';
 
 const PATH = '/users/profile/avatar';
 /** Earlier versions kept pictures there. */

@@ -1,6 +1,11 @@
 import { logger } from '../core/log';
-import { asRecord, requestService, resolveAvatarUrl, type ServiceRequest } from '../core/net';
-import { asList } from './answers';
+import {
+  asList,
+  asRecord,
+  requestService,
+  resolveAvatarUrl,
+  type ServiceRequest,
+} from '../core/net';
 
 export interface BlockedUser {
   userId: string;

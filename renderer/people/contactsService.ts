@@ -1,7 +1,14 @@
 import { logFailure, logger } from '../core/log';
-import { asRecord, requestService, type ServiceRequest } from '../core/net';
+import {
+  asList,
+  asRecord,
+  readText,
+  readTime,
+  requestService,
+  type ServiceRequest,
+} from '../core/net';
 import { currentAccountId, getAuthToken, sameAccount } from '../core/session';
-import { asList, readText, readTime, toContact, toUserInfo } from './answers';
+import { toContact, toUserInfo } from './answers';
 import type { Contact, UserInfo } from './contact';
 
 const CACHE_TTL = 5000;

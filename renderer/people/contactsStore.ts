@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { create } from 'zustand';
 import { refCountedSubscription } from '../core/helpers';
 import { logger } from '../core/log';
-import { asRecord, resolveAvatarUrl } from '../core/net';
+import { asRecord, readText, resolveAvatarUrl } from '../core/net';
 import { currentAccountId, sameAccount } from '../core/session';
 import {
   addListeners,
@@ -12,7 +12,7 @@ import {
   messagingSocketService,
 } from '../core/sockets';
 import { watchAccount } from '../store';
-import { readText, toContact } from './answers';
+import { toContact } from './answers';
 import { isBlocked } from './blocks';
 import { blocksService } from './blocksService';
 import type { Contact } from './contact';

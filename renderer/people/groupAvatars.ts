@@ -1,10 +1,9 @@
 import i18next from 'i18next';
 import { UPLOAD_TIMEOUT_MS } from '../core/constants';
 import { logger } from '../core/log';
-import { asRecord, requestService } from '../core/net';
+import { asRecord, readText, requestService } from '../core/net';
 import { getAuthToken } from '../core/session';
 import { GroupsDB, watchAccount } from '../store';
-import { readText } from './answers';
 
 export type AvatarResult =
   { success: true; avatarUrl?: string } | { success: false /** For the person. */; error: string };

@@ -1,10 +1,9 @@
 import type { StoreApi } from 'zustand';
 import type { GroupMemberRow } from '../../bridge';
 import { logger } from '../core/log';
-import { resolveAvatarUrl } from '../core/net';
+import { asList, resolveAvatarUrl } from '../core/net';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../core/sockets';
 import { GroupsDB, watchAccount } from '../store';
-import { asList } from './answers';
 import { withGroup, withGroupCall, withoutGroup, withoutMember } from './groupChanges';
 import { toGroupRow, toMemberRow } from './groupRows';
 import type { ActiveGroupCall, GroupsState } from './groupsStore';

@@ -1,6 +1,5 @@
 import type { Flag, GroupMemberRow, GroupRow } from '../../bridge';
-import { asRecord, resolveAvatarUrl } from '../core/net';
-import { readText } from './answers';
+import { asRecord, readText, resolveAvatarUrl } from '../core/net';
 
 /** Reads a group as the service's answers and events describe it. */
 export function toGroupRow(group: unknown): GroupRow {

@@ -2,6 +2,7 @@ import type { GroupMemberRow, GroupRow } from '../../bridge';
 import { API_URL } from '../core/constants';
 import { logFailure, logger } from '../core/log';
 import {
+  asList,
   asRecord,
   requestService,
   type ServiceRequest,
@@ -10,7 +11,6 @@ import {
 } from '../core/net';
 import { authService } from '../core/session';
 import { GroupsDB, watchAccount } from '../store';
-import { asList } from './answers';
 import {
   type AvatarResult,
   deleteGroupAvatar,

@@ -1,12 +1,6 @@
-export {
-  AccountScreen,
-  LanguageSelectScreen,
-  MessageTranslationSettingsScreen,
-  OriginalVoiceSettingsScreen,
-} from './account';
+export { AvatarViewer, type AvatarViewerProps } from './AvatarViewer';
 export { AvatarPicker, type AvatarPickerProps } from './avatarPicker';
 export { AvatarService, avatarService, type OwnAvatarResult } from './avatarService';
-export { BlockedUsersScreen } from './blockedUsers';
 export { isBlockableConversation, isBlocked } from './blocks';
 export {
   type BlockedUser,
@@ -40,7 +34,5 @@ export {
   type ProcessedImage,
 } from './imageProcessing';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
-export { ReferralsScreen } from './referrals';
-export { SessionsScreen } from './sessions';
 export { useAvatarImage } from './useAvatarImage';
 export { useBlobUrlState } from './useBlobUrlState';

@@ -1,5 +1,4 @@
-import { asRecord } from '../core/net';
-import { readText } from './answers';
+import { asRecord, readText } from '../core/net';
 import type { Contact } from './contact';
 
 /** Who is online now. Lists of people come without it, so it is laid over them. */

@@ -1,4 +1,5 @@
 export { watchAccount } from './accountDatabase';
+export { directConversationId, isGroupConversationId } from './conversationIds';
 export { conversationPreviewText } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';
 export { MeetingsDatabase } from './meetingsDatabase';

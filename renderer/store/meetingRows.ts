@@ -1,13 +1,12 @@
 import type { Flag, MeetingParticipantRow, MeetingRow } from '../../bridge';
+import type { MeetingParticipantRecord, MeetingRecord } from '../core/meetings';
 import {
   type MeetingRole,
   type MeetingRsvp,
   type MeetingStatus,
   parseMeetingControl,
-  resolveAvatarUrl,
-  safeJsonParse,
-} from '../core/net';
-import type { MeetingParticipantRecord, MeetingRecord } from '../meetings';
+} from '../core/meetings';
+import { resolveAvatarUrl, safeJsonParse } from '../core/net';
 
 export function toMeetingRow(meeting: MeetingRecord): MeetingRow {
   return {

@@ -1,7 +1,12 @@
 import type { MeetingParticipantRow, MeetingRow, SqlValue } from '../../bridge';
 import { logger } from '../core/log';
-import type { MeetingRsvp, MeetingStatus } from '../core/net';
-import type { MeetingParticipantRecord, MeetingRange, MeetingRecord } from '../meetings';
+import type {
+  MeetingParticipantRecord,
+  MeetingRange,
+  MeetingRecord,
+  MeetingRsvp,
+  MeetingStatus,
+} from '../core/meetings';
 import { type AccountDatabase, accountDatabase, hasDatabase } from './accountDatabase';
 import {
   toMeetingRecord,

@@ -1,13 +1,13 @@
 import { logger } from '../core/log';
-import type { MeetingRsvp } from '../core/net';
 import type {
   MeetingDraft,
   MeetingLanguages,
   MeetingRange,
   MeetingRecord,
+  MeetingRsvp,
   MeetingsAdapter,
   MeetingsResult,
-} from '../meetings';
+} from '../core/meetings';
 import { watchAccount } from './accountDatabase';
 import { MeetingsDatabase } from './meetingsDatabase';
 

@@ -37,9 +37,10 @@ beforeAll(async () => {
   const { setAutoTranslate } = await import('../../renderer/core/storage');
   setAutoTranslate(true);
   conversations = await import('../../renderer/conversations');
+  const { directConversationId } = await import('../../renderer/store');
   messaging = (await import('../../renderer/core/sockets')).messagingSocketService;
   conversations.setPreferredLanguageGetter(() => 'es');
-  chatId = conversations.directConversationId(ana.id, bea.id);
+  chatId = directConversationId(ana.id, bea.id);
   letGo = state().setupSocketListeners();
   await state().init();
 });

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { GroupRow } from '../../bridge';
 import { messageRow } from '../../main/store/testing';
-import type { MeetingDraft } from '../../renderer/meetings';
+import type { MeetingDraft } from '../../renderer/core/meetings';
 import { GroupsDB, MeetingsDatabase, MessagesDatabase } from '../../renderer/store';
 import { meeting, serviceWith } from './meetingFixtures';
 import { openStore, type TestStore } from './openStore';

@@ -1,4 +1,4 @@
-import type { MeetingRecord, MeetingsAdapter } from '../../renderer/meetings';
+import type { MeetingRecord, MeetingsAdapter } from '../../renderer/core/meetings';
 import { MeetingsService } from '../../renderer/store';
 
 export const NOW = Date.now();

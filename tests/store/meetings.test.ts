@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { MeetingDraft, MeetingsAdapter } from '../../renderer/meetings';
+import type { MeetingDraft, MeetingsAdapter } from '../../renderer/core/meetings';
 import { MeetingsDatabase, MeetingsService } from '../../renderer/store';
 import { meeting, NOW, serviceWith } from './meetingFixtures';
 import { openStore, type TestStore } from './openStore';

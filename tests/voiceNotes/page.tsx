@@ -1,7 +1,6 @@
 import '../../renderer/app/main';
 import { createRoot } from 'react-dom/client';
 import {
-  directConversationId,
   useMessagesStore,
   VoiceMessageBubble,
   VoiceMessageService,
@@ -9,6 +8,7 @@ import {
   voiceNoteToMp3,
 } from '../../renderer/conversations';
 import { currentAccountId } from '../../renderer/core/session';
+import { directConversationId } from '../../renderer/store';
 
 export interface Peer {
   id: string;

@@ -1,6 +1,6 @@
 import type { ParseKeys } from 'i18next';
-import { foldForSearch } from '../../chat';
 import type { ConversationSummary } from '../../conversations';
+import { foldForSearch } from '../../core/helpers';
 import { type Contact, isConversationOnline, type OnlineOverlay } from '../../people';
 import { localizeLastMessage } from './localizeLastMessage';
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { activeSidebarSection, sidebarTabs } from './sections';
 
-vi.mock('../../calls', () => ({ isAllowListedAccount: (id: string) => id === 'chosen' }));
+vi.mock('../../core/allowList', () => ({ isAllowListedAccount: (id: string) => id === 'chosen' }));
 
 it.each([
   ['/actas', '/actas'],

@@ -8,7 +8,7 @@ import {
   ScrollText,
   UsersRound,
 } from 'lucide-react';
-import { isAllowListedAccount } from '../../calls';
+import { isAllowListedAccount } from '../../core/allowList';
 
 interface SidebarTab {
   path: string;

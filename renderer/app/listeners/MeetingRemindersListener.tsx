@@ -2,8 +2,9 @@ import i18next from 'i18next';
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
 import { logger } from '../../core/log';
+import { type MeetingRef, parseMeetingRef } from '../../core/meetings';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
-import { formatTimeHM, type MeetingRef, parseMeetingRef } from '../../rooms';
+import { formatTimeHM } from '../../core/times';
 import { showNotification } from './notifications';
 
 /** The service may remind of a meeting more than once. */

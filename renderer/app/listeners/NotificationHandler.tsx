@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
-import type { ChatRouteState } from '../../chat';
+import type { ChatRouteState } from '../../core/chatRouteState';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { asRecord } from '../../core/net';

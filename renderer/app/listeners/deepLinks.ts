@@ -1,5 +1,5 @@
 import { logger, urlTemplate } from '../../core/log';
-import { parseInviteToken, parseMeetingCode } from '../../meetings';
+import { parseInviteToken, parseMeetingCode } from '../../core/meetings';
 
 /** A screen, and what it needs to know. */
 export interface DeepLinkDestination {

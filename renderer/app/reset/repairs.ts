@@ -1,6 +1,7 @@
-import { directConversationId, syncKeyNames } from '../../conversations';
+import { syncKeyNames } from '../../conversations';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
+import { directConversationId } from '../../store';
 
 /** Followed by the user id. Stays for good: once for each account on this computer is enough. */
 const READ_REPAIR_KEY = 'tavio.reparado.loLeidoDeLoMio.v1.';

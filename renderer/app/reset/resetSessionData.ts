@@ -9,6 +9,7 @@ import {
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { noticeStore } from '../../core/notices';
+import { volumeSettingsService } from '../../core/volumes';
 import { actasJobsStore, hiddenActas, MeetingsStore } from '../../meetings';
 import {
   avatarService,
@@ -21,7 +22,6 @@ import {
   clearMeetingChatDrafts,
   clearMeetingFileInfoCache,
   VoiceFingerprintStore,
-  volumeSettingsService,
 } from '../../rooms';
 
 /** Nothing of the person who leaves may reach the next one, in this window or on this computer. */

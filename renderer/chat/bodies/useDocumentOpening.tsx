@@ -1,10 +1,11 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
+import { isGoneFromServer } from '../../conversations';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { getFileOpener } from '../helpers';
-import { isGoneFromServer, type MessageFile } from '../media';
+import type { MessageFile } from '../media';
 
 /** Opens a document, and finds out in time when there is none any more. */
 export function useDocumentOpening(

@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
+import { fetchServerFile } from '../../conversations';
 import { logger } from '../../core/log';
-import { fetchServerFile, useLoadedFile } from '../media';
+import { useLoadedFile } from '../media';
 
 /** A picture that the service shows to signed-in people only. */
 export function useImagenConTestigo(address: string | undefined): string | undefined {

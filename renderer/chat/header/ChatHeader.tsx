@@ -2,10 +2,10 @@ import { ArrowLeft, Phone, UsersRound, Video } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { GroupRow } from '../../../bridge';
-import { formatLastSeen } from '../../calls';
+import type { ChatRouteState } from '../../core/chatRouteState';
+import { formatLastSeen } from '../../core/times';
 import { classNames, IconButton } from '../../core/ui';
 import { AvatarPicker, type Contact } from '../../people';
-import type { ChatRouteState } from '../chatRouteState';
 import './ChatHeader.css';
 
 export interface ChatHeaderProps {

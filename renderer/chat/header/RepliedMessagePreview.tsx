@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
+import { isDarkColor, speakerColor } from '../../core/colors';
 import { classNames, useTheme } from '../../core/ui';
-import { isDarkColor, speakerColor } from '../../rooms';
 import { MessagesDatabase } from '../../store';
 import { type QuoteSummary, quoteEssentials, ReplyQuote } from '../previews';
 import type { ChatItem, RepliedMessagePreviewProps } from '../types';

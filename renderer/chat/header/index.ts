@@ -1,4 +1,3 @@
-export { AvatarViewer, type AvatarViewerProps } from './AvatarViewer';
 export { ChatHeader, type ChatHeaderProps } from './ChatHeader';
 export { RepliedMessagePreview } from './RepliedMessagePreview';
 export { SelectionBar, type SelectionBarProps } from './SelectionBar';

@@ -8,12 +8,6 @@ export function formatBytes(bytes: number | null | undefined): string {
   return bytes && bytes > 0 && Number.isFinite(bytes) ? formatFileSize(bytes, { decimals: 1 }) : '';
 }
 
-/** "1:05" */
-export function formatClock(seconds: number): string {
-  const whole = Math.max(0, Math.floor(seconds) || 0);
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
-}
-
 export type AttachmentExpiry =
   | { estado: 'caducado' | 'sin-fecha' | 'vigente' }
   /** With the days that are left, rounded up. */

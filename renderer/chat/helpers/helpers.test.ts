@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { noticeStore } from '../../core/notices';
+import { formatClock } from '../../core/times';
 import { EMOJI_CATEGORIES } from './emojis';
 import {
   activeTypers,
   attachmentExpiry,
   formatBytes,
-  formatClock,
   getFileOpener,
   parseMeetingTyping,
   parseMessageMetadata,

@@ -1,8 +1,9 @@
 import { Forward } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isDarkColor, speakerColor } from '../../core/colors';
+import { formatTimeHM } from '../../core/times';
 import { useTheme } from '../../core/ui';
-import { formatTimeHM, isDarkColor, speakerColor } from '../../rooms';
 import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
 import { InlineEditBox } from './InlineEditBox';
 import { MessageBubble } from './MessageBubble';

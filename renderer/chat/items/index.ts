@@ -7,7 +7,6 @@ export {
   toChatAttachment,
   toChatItem,
 } from './conversationItem';
-export { copyToClipboard } from './copyToClipboard';
 export { InlineEditBox, type InlineEditBoxProps } from './InlineEditBox';
 export { MessageBubble, type MessageBubbleProps } from './MessageBubble';
 export { OptionsButton, type OptionsButtonProps } from './OptionsButton';

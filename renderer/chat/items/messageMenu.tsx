@@ -10,9 +10,9 @@ import {
   Reply,
   Trash2,
 } from 'lucide-react';
+import { copyToClipboard } from '../../core/copyToClipboard';
 import type { MenuEntry } from '../../core/ui';
 import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
-import { copyToClipboard } from './copyToClipboard';
 
 interface MessageMenuOptions extends ChatItemActions {
   item: ChatItem;

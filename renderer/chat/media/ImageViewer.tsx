@@ -2,10 +2,9 @@ import { Save, X } from 'lucide-react';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
+import { fetchServerFile } from '../../conversations';
 import { logger } from '../../core/log';
-import { IconButton } from '../../core/ui';
-import { FullScreenLayer } from './FullScreenLayer';
-import { fetchServerFile } from './serverFile';
+import { FullScreenLayer, IconButton } from '../../core/ui';
 import { useLoadedFile } from './useLoadedFile';
 import './ImageViewer.css';
 

@@ -2,9 +2,8 @@ import { Pause, Play, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
-import { classNames, IconButton } from '../../core/ui';
-import { formatClock } from '../helpers';
-import { FullScreenLayer } from './FullScreenLayer';
+import { formatClock } from '../../core/times';
+import { classNames, FullScreenLayer, IconButton } from '../../core/ui';
 import './VideoPlayer.css';
 
 const CONTROLS_SHOWN_MS = 3000;

@@ -1,11 +1,7 @@
-export { FullScreenLayer, type FullScreenLayerProps } from './FullScreenLayer';
 export { type ChatEntry, groupConsecutiveImages } from './groupConsecutiveImages';
 export { ImageGroupGrid, ImageGroupTile, type ImageGroupTileProps } from './ImageGroupGrid';
 export { ImageMessage } from './ImageMessage';
-export { type LocalFile, openLocalFile, pathForSaving } from './localFile';
 export { ProgressRing, type ProgressRingProps } from './ProgressRing';
-export { probeBlobUrl } from './probeBlobUrl';
-export { fetchServerFile, fileReference, isGoneFromServer, type ServerFile } from './serverFile';
 export { useLoadedFile } from './useLoadedFile';
 export { type MessageFile, useMessageFile } from './useMessageFile';
 export { VideoMessage } from './VideoMessage';

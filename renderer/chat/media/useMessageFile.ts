@@ -1,11 +1,10 @@
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FileStatus, MessageRow } from '../../../bridge';
-import { fileService, useMessagesStore } from '../../conversations';
+import { fileService, pathForSaving, useMessagesStore } from '../../conversations';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { getFileOpener, saveWithDialog } from '../helpers';
-import { pathForSaving } from './localFile';
 
 /** The views' names in the log. */
 const TAGS = { image: 'ImageMessage', video: 'VideoMessage', document: 'DocumentMessage' };

@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
+import { fetchServerFile, openLocalFile } from '../../conversations';
 import { logger } from '../../core/log';
 import { useBlobUrlState } from '../../people';
-import { openLocalFile } from './localFile';
-import { fetchServerFile } from './serverFile';
 import type { MessageFile } from './useMessageFile';
 
 /** The picture of a message: from this computer, else the small or whole copy of the service. */

@@ -1,8 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import type { MessageRow } from '../../../bridge';
+import { fetchServerFile, isGoneFromServer, openLocalFile } from '../../conversations';
 import { logger } from '../../core/log';
-import { openLocalFile } from './localFile';
-import { fetchServerFile, isGoneFromServer } from './serverFile';
 import { useLoadedFile } from './useLoadedFile';
 import type { MessageFile } from './useMessageFile';
 

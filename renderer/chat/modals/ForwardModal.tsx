@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GroupRow } from '../../../bridge';
 import { getLanguageByCode } from '../../core/constants';
+import { foldForSearch } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { Avatar, Button, EmptyState, FailedState, Input, Spinner } from '../../core/ui';
 import {
@@ -13,7 +14,6 @@ import {
   isConversationOnline,
   userHandle,
 } from '../../people';
-import { foldForSearch } from '../foldForSearch';
 import type { ForwardModalProps } from '../types';
 import { ChatModal, ChoiceList } from './ChatModal';
 import './ForwardModal.css';

@@ -1,9 +1,10 @@
 import { useCallback } from 'react';
+import { fetchServerFile, fileReference } from '../../conversations';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { isTrustedHost } from '../../core/net';
-import { fetchServerFile, fileReference, useLoadedFile } from '../media';
+import { useLoadedFile } from '../media';
 
 /**
  * Where the picture of a preview may come from. The host of a received one would learn who reads the

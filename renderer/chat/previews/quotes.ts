@@ -1,7 +1,8 @@
 import type { TFunction } from 'i18next';
 import type { MessageRow } from '../../../bridge';
 import { asRecord } from '../../core/net';
-import { finiteNumber, formatClock, parseMessageMetadata } from '../helpers';
+import { formatClock } from '../../core/times';
+import { finiteNumber, parseMessageMetadata } from '../helpers';
 import type { ChatItem } from '../types';
 
 export type QuoteKind = 'image' | 'video' | 'audio' | 'document' | 'location' | 'text';

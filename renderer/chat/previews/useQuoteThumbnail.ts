@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
+import { fetchServerFile, openLocalFile } from '../../conversations';
 import { logger } from '../../core/log';
-import { fetchServerFile, openLocalFile, useLoadedFile } from '../media';
+import { useLoadedFile } from '../media';
 import type { QuotePictureSource } from './quotes';
 
 /** The small picture beside a quote, if there is one. */

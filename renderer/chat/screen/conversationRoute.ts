@@ -1,7 +1,7 @@
 import type { ConversationSummary } from '../../conversations';
+import type { ChatRouteState } from '../../core/chatRouteState';
 import { resolveAvatarUrl } from '../../core/net';
 import type { Contact } from '../../people';
-import type { ChatRouteState } from '../chatRouteState';
 
 /** Who is on the other side. */
 export interface Peer {

@@ -9,11 +9,11 @@ import {
   languagesDiffer,
   openCallWindow,
 } from '../../calls';
+import type { ChatRouteState } from '../../core/chatRouteState';
 import { getLanguageByCode, getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
 import { showNotice } from '../../core/notices';
 import { type Contact, contactUserId } from '../../people';
-import type { ChatRouteState } from '../chatRouteState';
 import { type Peer, suggestedCallKind } from './conversationRoute';
 import type { CallSetup } from './useCallLanguageSetup';
 

@@ -1,9 +1,9 @@
 import { useMemo } from 'react';
 import { useLocation, useParams } from 'react-router';
 import { useMessagesStore } from '../../conversations';
+import type { ChatRouteState } from '../../core/chatRouteState';
 import { AuthStore } from '../../core/session';
 import { ContactsStore, GroupsStore, isConversationOnline } from '../../people';
-import type { ChatRouteState } from '../chatRouteState';
 import { parseConversationRoute, resolveChatContact } from './conversationRoute';
 
 /** What is known of the conversation that the route leads to. */

@@ -1,5 +1,6 @@
 export { FILE_SIZE_LIMITS, maxFilesPerPick, validateFileSize } from './fileKinds';
 export { fileService } from './fileService';
+export { type LocalFile, openLocalFile, pathForSaving } from './localFile';
 export {
   type FileProgress,
   type PickedFile,
@@ -7,4 +8,5 @@ export {
   type UploadResult,
 } from './pickedFile';
 export { readInPieces } from './readInPieces';
+export { fetchServerFile, fileReference, isGoneFromServer, type ServerFile } from './serverFile';
 export { uploadErrorText } from './upload';

@@ -1,6 +1,5 @@
-import type { MeetingRole, MeetingStatus } from '../../core/net';
+import type { MeetingRecord, MeetingRole, MeetingStatus } from '../../core/meetings';
 import { storage } from '../../core/storage';
-import type { MeetingRecord } from '../../meetings';
 import type { ConversationSummary } from '../messagesStore';
 
 const KEY_START = 'kolo_meeting_convos_';

@@ -1,5 +1,5 @@
 import { AuthStore, authService } from '../../core/session';
-import { directConversationId } from './conversationIds';
+import { directConversationId } from '../../store';
 
 /** Who is signed in. Kept until `reset`: each message asks for it. */
 export class CurrentUserHelper {

@@ -1,6 +1,6 @@
 import type { MessageRow, MessageType } from '../../../bridge';
 import { asRecord, safeJsonParse } from '../../core/net';
-import { directConversationId, isGroupConversationId } from './conversationIds';
+import { directConversationId, isGroupConversationId } from '../../store';
 import { type SentLinkPreview, sanitizeLinkPreview } from './linkPreview';
 import { readSentTime, readTime } from './readTime';
 

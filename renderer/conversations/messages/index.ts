@@ -1,4 +1,3 @@
-export { directConversationId } from './conversationIds';
 export { correctedText } from './correctedText';
 export { currentUserHelper } from './currentUser';
 export { getGroupConversations, getListNews } from './groupConversations';

@@ -1,8 +1,7 @@
 import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
-import { MessagesDatabase } from '../../store';
-import { isGroupConversationId } from './conversationIds';
+import { isGroupConversationId, MessagesDatabase } from '../../store';
 import { currentUserHelper } from './currentUser';
 import { tellForSure } from './unconfirmed';
 

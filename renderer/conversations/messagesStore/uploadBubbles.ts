@@ -1,7 +1,7 @@
 import type { MessageRow } from '../../../bridge';
 import { currentAccountId } from '../../core/session';
+import { directConversationId } from '../../store';
 import { fileService, type PickedFile } from '../files';
-import { directConversationId } from '../messages';
 
 const ID_START = 'subiendo-';
 

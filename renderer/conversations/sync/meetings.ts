@@ -1,4 +1,4 @@
-import { parseMeetingRole, parseMeetingStatus } from '../../core/net';
+import { parseMeetingRole, parseMeetingStatus } from '../../core/meetings';
 import {
   type MeetingConversationEntry,
   type MeetingMessage,

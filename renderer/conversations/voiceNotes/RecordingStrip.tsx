@@ -1,7 +1,7 @@
 import { ArrowUp, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatClock } from '../../chat';
+import { formatClock } from '../../core/times';
 import { IconButton } from '../../core/ui';
 import { VOICE_NOTE_LIMITS } from './recording';
 import { VoiceMessageService } from './voiceMessageService';

@@ -1,6 +1,6 @@
 import { Languages, Mic, Pause, Play } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { formatClock } from '../../chat';
+import { formatClock } from '../../core/times';
 import { classNames, IconButton } from '../../core/ui';
 import './VoicePlayerBar.css';
 

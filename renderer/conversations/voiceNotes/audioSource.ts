@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
-import { fetchServerFile, fileReference, openLocalFile } from '../../chat';
 import { logger } from '../../core/log';
+import { fetchServerFile, fileReference, openLocalFile } from '../files';
 
 type VoiceFile = Pick<MessageRow, 'file_local_path' | 'file_url' | 'file_id' | 'group_id'>;
 

@@ -1,5 +1,5 @@
-import { formatClock } from '../../chat';
 import { logger } from '../../core/log';
+import { formatClock } from '../../core/times';
 import { revokeBlobUrl } from '../files';
 import { createPlayback, getAudioDuration } from './playback';
 import { createRecording } from './recording';

@@ -1,4 +1,5 @@
 export { base64ToBytes } from './base64ToBytes';
+export { foldForSearch } from './foldForSearch';
 export { formatFileSize } from './formatFileSize';
 export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';

@@ -1,4 +1,5 @@
-import { asRecord, type MeetingStatus, parseMeetingStatus } from '../net';
+import { asRecord } from '../net';
+import { type MeetingStatus, parseMeetingStatus } from './meetingValues';
 
 /** Which meeting an event is about, and what the event tells of it. Times are in milliseconds. */
 export interface MeetingRef {

@@ -1,4 +1,4 @@
-import type { MeetingControl, MeetingRole, MeetingRsvp, MeetingStatus } from '../net';
+import type { MeetingControl, MeetingRole, MeetingRsvp, MeetingStatus } from './meetingValues';
 
 /** Times are in milliseconds since the epoch. What the service didn't tell is absent. */
 export interface MeetingRecord {

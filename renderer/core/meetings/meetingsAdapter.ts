@@ -1,4 +1,3 @@
-import type { MeetingControl, MeetingRole, MeetingRsvp } from '../net';
 import type {
   LobbyEntry,
   MeetingJoin,
@@ -7,6 +6,7 @@ import type {
   MeetingRecord,
   SubtitlesPolicy,
 } from './meetingRecords';
+import type { MeetingControl, MeetingRole, MeetingRsvp } from './meetingValues';
 
 /** What stands for the service's meetings. A refused request is an answer, too. */
 export interface MeetingsAdapter {

@@ -5,6 +5,7 @@ export {
   resolveMediaUrl,
   usableAvatarUrl,
 } from './addresses';
+export { asList, readText, readTime } from './answerFields';
 export { apiClient, defaultRetryPolicy } from './apiClient';
 export { type ApiResult, hasAnswer } from './apiResult';
 export {
@@ -18,7 +19,6 @@ export {
 } from './credentials';
 export { asRecord, safeJsonParse } from './json';
 export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';
-export * from './meetingValues';
 export { requestService, type ServiceRequest, serviceHeaders } from './requestService';
 export { retryDelay } from './retryDelay';
 export { summariseErrorBody } from './summariseErrorBody';

@@ -1,5 +1,5 @@
 import type { ConversationType, MessageType } from '../../../bridge';
-import type { MeetingControl } from '../net';
+import type { MeetingControl } from '../meetings';
 import type { SharedServerEvents } from './callEvents';
 
 /**

@@ -1,2 +1,3 @@
 export { cachedDateTimeFormat, formatTimeHM, formatTimeHMS } from './dateTimeFormats';
+export { formatClock } from './formatClock';
 export { formatLastSeen } from './formatLastSeen';

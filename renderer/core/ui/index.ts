@@ -10,6 +10,7 @@ export { classNames } from './classNames';
 export { Dialog, type DialogProps, type DialogSign } from './Dialog';
 export * from './dialogs';
 export { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary';
+export { FullScreenLayer, type FullScreenLayerProps } from './FullScreenLayer';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';
 export { LOGO_GRADIENT, LOGO_TEXT_COLOR, Logo, type LogoProps, ProductName } from './Logo';
@@ -37,6 +38,7 @@ export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
 export { useFocusReturn } from './useFocusReturn';
+export { useIsShown } from './useIsShown';
 export {
   type VoiceGender,
   VoiceGenderPicker,

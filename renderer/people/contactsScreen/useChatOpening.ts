@@ -1,9 +1,9 @@
 import { useCallback } from 'react';
 import { useNavigate } from 'react-router';
-import type { ChatRouteState } from '../../chat';
-import { directConversationId } from '../../conversations';
+import type { ChatRouteState } from '../../core/chatRouteState';
 import { logger } from '../../core/log';
 import { currentAccountId } from '../../core/session';
+import { directConversationId } from '../../store';
 import { type Contact, contactUserId } from '../contact';
 
 export function useChatOpening(): (contact: Contact) => void {

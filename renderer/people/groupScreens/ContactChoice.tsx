@@ -1,7 +1,7 @@
 import { Search, UsersRound, X } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { foldForSearch } from '../../chat';
+import { foldForSearch } from '../../core/helpers';
 import { EmptyState, IconButton, Input } from '../../core/ui';
 import { type Contact, contactUserId, userHandle } from '../contact';
 import { ArrowList } from './ArrowList';

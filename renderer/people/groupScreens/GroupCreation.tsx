@@ -5,14 +5,21 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
-import { Button, FailedState, Input, Spinner, showAlert, TextArea } from '../../core/ui';
-import { SettingsPage } from '../account';
+import { SettingsPage } from '../../core/SettingsPage';
+import {
+  Button,
+  FailedState,
+  Input,
+  Spinner,
+  showAlert,
+  TextArea,
+  useIsShown,
+} from '../../core/ui';
 import { AvatarPicker } from '../avatarPicker';
 import { type Contact, contactUserId } from '../contact';
 import { refreshConversations } from '../groupEvents';
 import { groupsService } from '../groupsService';
 import { GroupsStore } from '../groupsStore';
-import { useIsShown } from '../useIsShown';
 import { ContactChoice, ContactOption } from './ContactChoice';
 import { useContactsToChoose } from './useContactsToChoose';
 import './GroupCreation.css';

@@ -3,10 +3,9 @@ import { useRef } from 'react';
 import { useNavigate } from 'react-router';
 import type { GroupMemberRow, GroupRow } from '../../../bridge';
 import { logger } from '../../core/log';
-import { showAlert } from '../../core/ui';
+import { showAlert, useIsShown } from '../../core/ui';
 import { groupsService } from '../groupsService';
 import { GroupsStore } from '../groupsStore';
-import { useIsShown } from '../useIsShown';
 
 /** What can be done on a group's screen. Each answers whether it was done, and tells of a failure. */
 export function useGroupActions(group: GroupRow, reload: () => Promise<void>) {

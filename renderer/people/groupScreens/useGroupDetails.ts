@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
+import { useIsShown } from '../../core/ui';
 import { groupsService } from '../groupsService';
 import { GroupsStore } from '../groupsStore';
-import { useIsShown } from '../useIsShown';
 
 /** The group of the screen, with its members and the person's place among them. */
 export function useGroupDetails(groupId: string) {

@@ -1,5 +1,0 @@
-export { AccountScreen } from './AccountScreen';
-export { LanguageSelectScreen } from './LanguageSelectScreen';
-export { MessageTranslationSettingsScreen } from './MessageTranslationSettingsScreen';
-export { OriginalVoiceSettingsScreen } from './OriginalVoiceSettingsScreen';
-export { SettingsPage } from './SettingsPage';
