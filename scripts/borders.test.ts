@@ -5,7 +5,9 @@ import { describe, expect, it } from 'vitest';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
+/** From the ground up: each knows only those before it. */
 const FEATURES = [
+  'core',
   'store',
   'people',
   'account',
@@ -15,7 +17,11 @@ const FEATURES = [
   'calls',
   'meetings',
   'phone',
+  'app',
 ];
+
+/** What they share lies in `rooms/` or lower. */
+const STRANGERS = ['calls', 'meetings', 'phone'];
 
 /** What a file may import of the other folders. `door` is the folder's index, `all` any file in it. */
 function isAllowed(from: string, to: string): boolean {
@@ -51,12 +57,16 @@ function isAllowed(from: string, to: string): boolean {
 function isAllowedInPages(from: string, to: string): boolean {
   if (to.startsWith('locales/')) return true;
   if (!to.startsWith('renderer/')) return false;
-  const home = from.split('/')[1] ?? '';
-  const [, target = ''] = to.split('/');
-  if (target === home) return true;
-  if (target === 'core') return isDoor(to, 'renderer/core') || to.split('/').length <= 3;
-  if (home === 'core') return false;
-  return FEATURES.includes(target) && isDoor(to, `renderer/${target}`);
+  const [, home = '', folder] = from.split('/');
+  const [, target = '', targetFolder] = to.split('/');
+  // A guest has neither an account nor what belongs to one.
+  const isGuest = home === 'meetings' && folder === 'guest';
+  if (target === home) return !isGuest || targetFolder === 'guest';
+  if (isGuest && target !== 'core' && target !== 'rooms') return false;
+  if (STRANGERS.includes(home) && STRANGERS.includes(target)) return false;
+  if (FEATURES.indexOf(target) >= FEATURES.indexOf(home)) return false;
+  if (target === 'core') return to.split('/').length <= 3;
+  return isDoor(to, `renderer/${target}`);
 }
 
 function isAllowedInService(from: string, to: string): boolean {
@@ -98,12 +108,14 @@ describe('folders', () => {
     expect(breaches).toEqual([]);
   });
 
-  it('load the client of media rooms with the first room, and only there', () => {
-    const runtimeImport = /(?:^|\n)(?:import|export) (?!type )[^;]*from 'livekit-client'/;
+  it('load what media rooms are made of with the first room, and only there', () => {
+    const isNamed = /'(livekit-client|@mediapipe\/[^']*)'/;
+    const isLoaded =
+      /(?:^|\n)(?:import|export) (?!type )[^;]*from '(livekit-client|@mediapipe\/[^']*)'/;
     const importers = sourceFiles('renderer').filter((path) => {
       const source = readFileSync(join(root, path), 'utf8');
-      if (/\.test\.tsx?$/.test(path) || !source.includes("'livekit-client'")) return false;
-      return !path.startsWith('renderer/rooms/') || runtimeImport.test(source);
+      if (/\.test\.tsx?$/.test(path) || !isNamed.test(source)) return false;
+      return !path.startsWith('renderer/rooms/') || isLoaded.test(source);
     });
     expect(importers).toEqual([]);
   });
@@ -113,6 +125,10 @@ describe('folders', () => {
     ['main/entry.ts', 'shell', true],
     ['renderer/core/net/client.ts', 'renderer/chat', false],
     ['renderer/chat/Bubble.tsx', 'renderer/people', true],
+    ['renderer/people/Contacts.tsx', 'renderer/chat', false],
+    ['renderer/calls/Ring.tsx', 'renderer/meetings', false],
+    ['renderer/meetings/guest/Form.tsx', 'renderer/people', false],
+    ['renderer/meetings/guest/Form.tsx', 'renderer/rooms', true],
     ['renderer/chat/Bubble.tsx', 'renderer/people/avatars', false],
     ['renderer/chat/Bubble.tsx', 'main/files', false],
     ['service/account/accounts.ts', 'bridge/wire', false],

@@ -24,12 +24,9 @@ beforeAll(async () => {
   bea = await service.signUp('beatriz', { display_name: 'Bea', preferred_language: 'en' });
   carl = await service.signUp('carlos');
   page = openServicePage(service);
-  vi.doMock('../renderer/conversations', () => ({
-    useMessagesStore: { getState: () => ({ loadConversations }) },
-  }));
-
   store = await page.signIn(ana);
   people = await import('../renderer/people');
+  people.onGroupsChanged.handIn(loadConversations);
   sockets = await import('../renderer/core/sockets');
   await sockets.callSocketService.connect();
   await sockets.messagingSocketService.connect();

@@ -3,6 +3,7 @@ import { HashRouter } from 'react-router';
 import { IncomingCallHandler } from '../calls';
 import { AuthStore } from '../core/session';
 import { sweepExpiredEntries } from '../core/sweepExpiredEntries';
+import { handInNeeds } from './handInNeeds';
 import {
   DeepLinkListener,
   MeetingRemindersListener,
@@ -22,6 +23,8 @@ import {
 } from './startup';
 import { UpdateNotification } from './updates';
 import { WindowProviders } from './windows/WindowProviders';
+
+handInNeeds();
 
 /** The root of the main window. */
 export function MainApp() {

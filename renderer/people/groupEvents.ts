@@ -7,6 +7,7 @@ import { GroupsDB, watchAccount } from '../store';
 import { withGroup, withGroupCall, withoutGroup, withoutMember } from './groupChanges';
 import { toGroupRow, toMemberRow } from './groupRows';
 import type { ActiveGroupCall, GroupsState } from './groupsStore';
+import { onGroupsChanged } from './neededFromAbove';
 
 type Store = Pick<StoreApi<GroupsState>, 'getState' | 'setState'>;
 
@@ -167,9 +168,7 @@ export function listenToGroups(ownId: string, store: Store): () => void {
 /** The list of chats shows the groups, too. Nobody waits for it. */
 export async function refreshConversations(): Promise<void> {
   try {
-    // The conversations' own code needs the groups, so it can't be there when this file loads.
-    const { useMessagesStore } = await import('../conversations');
-    await useMessagesStore.getState().loadConversations();
+    await onGroupsChanged();
   } catch (error) {
     logger.messaging.warn('[GroupsStore] No se pudo refrescar la lista de chats:', error);
   }

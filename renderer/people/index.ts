@@ -33,6 +33,7 @@ export {
   type ProcessedFile,
   type ProcessedImage,
 } from './imageProcessing';
+export { isInCall, onGroupsChanged } from './neededFromAbove';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
 export { useAvatarImage } from './useAvatarImage';
 export { useBlobUrlState } from './useBlobUrlState';

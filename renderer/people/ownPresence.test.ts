@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { callStore } from '../calls';
 import { callSocketService } from '../core/sockets';
+import { isInCall } from './neededFromAbove';
 import { announcePresence, PRESENCE_AWAY_DELAY_MS } from './ownPresence';
 
 const HERE = { isOnline: true, active: true };
@@ -32,7 +32,7 @@ beforeEach(() => {
 
 afterEach(() => {
   stop();
-  callStore.setState({ callState: 'idle' });
+  isInCall.handIn(() => false);
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
   vi.useRealTimers();
@@ -86,10 +86,10 @@ it('tells of a long one, and of the return', () => {
 });
 
 it('counts somebody who talks as there, and says so again after the call', () => {
-  callStore.setState({ callState: 'connected' });
+  isInCall.handIn(() => true);
   closeToTray();
   expect(said).toEqual([LOOKING_AWAY]);
-  callStore.setState({ callState: 'idle' });
+  isInCall.handIn(() => false);
   bridge.callClosed.tell();
   bridge.callClosed.tell();
   expect(said).toEqual([LOOKING_AWAY, GONE, GONE]);

@@ -1,7 +1,7 @@
-import { callStore } from '../calls';
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { isWindowActive } from '../core/helpers';
 import { addListeners, type CallEvents, callSocketService } from '../core/sockets';
+import { isInCall } from './neededFromAbove';
 
 /** Looking at something else for a moment is not going away. */
 export const PRESENCE_AWAY_DELAY_MS = 30_000;
@@ -20,7 +20,7 @@ export function announcePresence(): () => void {
   let awayTimer: ReturnType<typeof setTimeout> | undefined;
 
   const announce = (delante: boolean) => {
-    const enLlamada = callStore.getState().callState !== 'idle';
+    const enLlamada = isInCall();
     const next = presenceFor({ escondida: isHidden, delante, enLlamada });
     if (!presenceChanged(lastAnnounced, next)) return;
     lastAnnounced = next;

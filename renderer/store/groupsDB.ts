@@ -5,6 +5,7 @@ import { resolveAvatarUrl } from '../core/net';
 import { accountDatabase } from './accountDatabase';
 import { createDatabaseRequests } from './databaseRequests';
 import { escapeLikePattern } from './escapeLikePattern';
+import { fetchMissingPeople } from './neededPeople';
 
 const { attempt, ask, select, run } = createDatabaseRequests('GroupsDB');
 
@@ -236,9 +237,7 @@ export class GroupsDB {
         logger.messaging.log('[GroupsDB] Todos los miembros estaban guardados:', groupId);
         return;
       }
-      // The people's own code needs this database, so it can't be there when this file loads.
-      const { contactsService } = await import('../people');
-      const users = await contactsService.getUsersInfoByIds(missing);
+      const users = await fetchMissingPeople(missing);
       for (const user of users) {
         await this.cacheMember(
           {

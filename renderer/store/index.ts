@@ -5,4 +5,5 @@ export { GroupsDB } from './groupsDB';
 export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';
 export { MessagesDatabase, type NewestMessage, type StoredConversation } from './messagesDatabase';
+export { type FetchedPerson, fetchMissingPeople } from './neededPeople';
 export { openAccountDatabase } from './openAccountDatabase';

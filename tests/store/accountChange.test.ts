@@ -3,7 +3,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { GroupRow } from '../../bridge';
 import { messageRow } from '../../main/store/testing';
 import type { MeetingDraft } from '../../renderer/core/meetings';
-import { GroupsDB, MeetingsDatabase, MessagesDatabase } from '../../renderer/store';
+import { contactsService } from '../../renderer/people';
+import {
+  fetchMissingPeople,
+  GroupsDB,
+  MeetingsDatabase,
+  MessagesDatabase,
+} from '../../renderer/store';
 import { meeting, serviceWith } from './meetingFixtures';
 import { openStore, type TestStore } from './openStore';
 
@@ -73,6 +79,7 @@ describe('an answer of the service that comes after the account has changed', ()
   const meanwhile = () => store.signIn('bea');
 
   it('brings no profiles of members', async () => {
+    fetchMissingPeople.handIn((ids) => contactsService.getUsersInfoByIds(ids));
     vi.stubGlobal('fetch', async () => {
       await store.signIn('bea');
       return Response.json({ data: [{ id: 'zoe', username: 'zoe' }] });

@@ -2,11 +2,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { GroupMemberCacheRow, GroupRow } from '../../bridge';
 import { API_URL, SOCKET_URL } from '../../renderer/core/constants';
-import { GroupsDB } from '../../renderer/store';
+import { contactsService } from '../../renderer/people';
+import { fetchMissingPeople, GroupsDB } from '../../renderer/store';
 import { openStore, type TestStore } from './openStore';
 
 const groups = GroupsDB.getInstance();
 let store: TestStore;
+
+fetchMissingPeople.handIn((ids) => contactsService.getUsersInfoByIds(ids));
 
 beforeEach(async () => {
   store = openStore();

@@ -1,3 +1,4 @@
 export { CallSetupModal, type CallSetupModalProps } from './CallSetupModal';
+export { ConversationCallButtons } from './ConversationCallButtons';
 export { GroupCallSetupModal, type GroupCallSetupModalProps } from './GroupCallSetupModal';
 export { sayThatCallsAreMissing } from './sayThatCallsAreMissing';

@@ -1,8 +1,8 @@
-import { ArrowLeft, Phone, UsersRound, Video } from 'lucide-react';
+import { ArrowLeft, UsersRound } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { GroupRow } from '../../../bridge';
-import type { ChatRouteState } from '../../core/chatRouteState';
 import { formatLastSeen } from '../../core/times';
 import { classNames, IconButton } from '../../core/ui';
 import { AvatarPicker, type Contact } from '../../people';
@@ -17,18 +17,16 @@ export interface ChatHeaderProps {
   contact?: Contact;
   isOnline: boolean;
   currentGroup?: GroupRow;
-  /** Marks the button of the call that the person probably came for. */
-  sugerirLlamada?: ChatRouteState['sugerirLlamada'];
   onBack(): void;
-  onCallPress(): void;
-  onVideoCallPress(): void;
   /** Shows the other person's picture. */
   onAvatarPress(): void;
+  /** The calls to whoever is on the other side. */
+  children?: ReactNode;
 }
 
-/** Above a conversation: who is on the other side, and the calls to them. */
+/** Above a conversation: who is on the other side. */
 export function ChatHeader(props: ChatHeaderProps) {
-  const { username, isGroup, contact, isOnline, currentGroup, sugerirLlamada } = props;
+  const { username, isGroup, contact, isOnline, currentGroup } = props;
   const { t } = useTranslation();
   const navigate = useNavigate();
   const openGroup = () => navigate(`/group/${props.conversationId}`);
@@ -71,26 +69,7 @@ export function ChatHeader(props: ChatHeaderProps) {
           </p>
         )}
       </div>
-      {!isGroup && (
-        <>
-          <IconButton
-            label={t('chat.call')}
-            size="icon"
-            className={classNames(sugerirLlamada === 'audio' && 'chat-header-suggested')}
-            onClick={props.onCallPress}
-          >
-            <Phone size={19} />
-          </IconButton>
-          <IconButton
-            label={t('chat.videoCall')}
-            size="icon"
-            className={classNames(sugerirLlamada === 'video' && 'chat-header-suggested')}
-            onClick={props.onVideoCallPress}
-          >
-            <Video size={20} />
-          </IconButton>
-        </>
-      )}
+      {props.children}
     </header>
   );
 }

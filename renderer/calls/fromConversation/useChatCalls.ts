@@ -2,28 +2,21 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { CallWindowRecord } from '../../../bridge';
-import {
-  callStore,
-  groupCallStore,
-  languageNoticeKey,
-  languagesDiffer,
-  openCallWindow,
-} from '../../calls';
-import type { ChatRouteState } from '../../core/chatRouteState';
+import type { ConversationCallsProps } from '../../chat';
 import { getLanguageByCode, getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
 import { showNotice } from '../../core/notices';
 import { type Contact, contactUserId } from '../../people';
-import { type Peer, suggestedCallKind } from './conversationRoute';
+import { groupCallStore } from '../group/groupCallStore';
+import { languageNoticeKey, languagesDiffer } from '../oneToOne/callLanguages';
+import { callStore } from '../oneToOne/callStore';
+import { openCallWindow } from '../window';
+import { suggestedCallKind } from './suggestedCallKind';
 import type { CallSetup } from './useCallLanguageSetup';
 
-interface ChatCallsNeeds extends Peer {
-  conversationId: string;
-  username: string;
-  contact: Contact | undefined;
+interface ChatCallsNeeds extends ConversationCallsProps {
   languages: readonly Language[];
   callSetup: CallSetup;
-  sugerirLlamada: ChatRouteState['sugerirLlamada'];
   onCallError(text: string): void;
 }
 
@@ -169,6 +162,5 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     handleConfirmGroupCall,
     handleCancelGroupCallModal: callSetup.closeGroupCallModal,
     handleCancelLanguageModal: callSetup.closeLanguageModal,
-    handleBack: () => navigate(-1),
   };
 }

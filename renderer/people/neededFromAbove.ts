@@ -1,0 +1,7 @@
+import { handedIn } from '../core/handedIn';
+
+/** Whether the person is in a call. */
+export const isInCall = handedIn(() => false);
+
+/** Hears of new, changed and gone groups. The list of chats shows them, too. */
+export const onGroupsChanged = handedIn(async () => {});
