@@ -96,8 +96,6 @@ export class CallRoom {
         await stopTracksAndDisconnect(room);
         return false;
       }
-      this.set({ localParticipant: room.localParticipant });
-      this.showPeople(room);
       return true;
     } finally {
       this.isConnecting = false;
@@ -151,7 +149,9 @@ export class CallRoom {
         await stopTracksAndDisconnect(room);
         return null;
       }
-      this.set({ room });
+      // Whoever is there can be heard now, however long the own microphone takes to open.
+      this.set({ room, localParticipant: room.localParticipant });
+      this.showPeople(room);
       return room;
     } catch (error) {
       if (room) await stopTracksAndDisconnect(room);
