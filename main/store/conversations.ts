@@ -1,4 +1,4 @@
-import type { ConversationRow, Flag } from '../../bridge';
+import type { ConversationRow } from '../../bridge';
 import {
   deleteMessagesOf,
   isConversationDeletedLocally,
@@ -10,7 +10,7 @@ import type { Store } from './store';
 
 /** In the order of the stored times; preview, time and marks are those of the newest message. */
 export function getConversations(store: Store): ConversationRow[] {
-  return store.statement<ConversationWithNewest>(CONVERSATIONS_WITH_NEWEST).all().map(listed);
+  return store.statement<ConversationRow>(CONVERSATIONS_WITH_NEWEST).all();
 }
 
 export function upsertConversation(store: Store, conversation: ConversationRow): void {
@@ -41,57 +41,7 @@ export function deleteConversation(store: Store, id: string): void {
   })();
 }
 
-type ConversationWithNewest = ConversationRow & {
-  newest_text: string | null;
-  newest_type: string | null;
-  newest_sent_at: number | null;
-  newest_is_local: Flag | null;
-  newest_delivered: Flag | null;
-  newest_read: Flag | null;
-};
-
-/** One statement for the whole list; the newest message comes from the index on its time. */
-export const CONVERSATIONS_WITH_NEWEST = `
-  SELECT conversations.*,
-    newest.text AS newest_text,
-    newest.message_type AS newest_type,
-    newest.sent_at AS newest_sent_at,
-    newest.is_local AS newest_is_local,
-    newest.delivered AS newest_delivered,
-    newest.read AS newest_read
-  FROM conversations
-  LEFT JOIN messages AS newest ON newest.rowid = (
-    SELECT rowid FROM messages
-    WHERE conversation_id = conversations.id AND deleted_at IS NULL
-    ORDER BY sent_at DESC, rowid DESC LIMIT 1
-  )
-  ORDER BY last_message_time DESC
-`;
-
-function listed(row: ConversationWithNewest): ConversationRow {
-  const {
-    newest_text,
-    newest_type,
-    newest_sent_at,
-    newest_is_local,
-    newest_delivered,
-    newest_read,
-    ...conversation
-  } = row;
-  const hasMessage = newest_sent_at !== null;
-  return {
-    ...conversation,
-    last_message: hasMessage
-      ? (preview(newest_text, newest_type) ?? conversation.last_message)
-      : null,
-    last_message_time: newest_sent_at ?? conversation.last_message_time,
-    last_message_is_local: newest_is_local ?? 0,
-    last_message_delivered: newest_delivered ?? 0,
-    last_message_read: newest_read ?? 0,
-  };
-}
-
-const TYPE_LABELS: Partial<Record<string, string>> = {
+const TYPE_LABELS = {
   image: '📷 Imagen',
   video: '🎥 Video',
   audio: '🎵 Audio',
@@ -99,10 +49,40 @@ const TYPE_LABELS: Partial<Record<string, string>> = {
   location: '📍 Ubicación',
 };
 
-function preview(text: string | null, type: string | null): string | undefined {
-  if (text?.trim()) return text;
-  return type ? (TYPE_LABELS[type] ?? '📎 Archivo') : undefined;
-}
+const LABEL_OF_TYPE = Object.entries(TYPE_LABELS)
+  .map(([type, label]) => `WHEN '${type}' THEN '${label}'`)
+  .join(' ');
+
+/** In numbers, as the engine wants them: what a text may consist of and still show nothing. */
+const BLANKS = [...' \t\n\v\f\r\u00a0\u2003\u2028\u2029\u3000\ufeff'].map((blank) =>
+  blank.codePointAt(0),
+);
+
+/**
+ * One statement for the whole list; the newest message comes from the index on its time. Of two columns
+ * with one name, the later one counts: the rows are ready as they come, however many there are.
+ */
+export const CONVERSATIONS_WITH_NEWEST = `
+  SELECT conversations.*,
+    CASE
+      WHEN newest.id IS NULL THEN NULL
+      WHEN trim(newest.text, char(${BLANKS})) <> '' THEN newest.text
+      WHEN newest.message_type <> '' THEN
+        CASE newest.message_type ${LABEL_OF_TYPE} ELSE '📎 Archivo' END
+      ELSE conversations.last_message
+    END AS last_message,
+    COALESCE(newest.sent_at, conversations.last_message_time) AS last_message_time,
+    COALESCE(newest.is_local, 0) AS last_message_is_local,
+    COALESCE(newest.delivered, 0) AS last_message_delivered,
+    COALESCE(newest.read, 0) AS last_message_read
+  FROM conversations
+  LEFT JOIN messages AS newest ON newest.rowid = (
+    SELECT rowid FROM messages
+    WHERE conversation_id = conversations.id AND deleted_at IS NULL
+    ORDER BY sent_at DESC, rowid DESC LIMIT 1
+  )
+  ORDER BY conversations.last_message_time DESC
+`;
 
 function filesOf(store: Store, id: string): FilePaths[] {
   return store

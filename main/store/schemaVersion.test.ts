@@ -9,7 +9,7 @@ import { getCurrentVersion } from './schemaVersion';
 import type { Connection } from './store';
 import { createOldDatabase, messageRow, noKeyStore } from './testing';
 
-const NEWEST = 22;
+const NEWEST = 23;
 
 /** Each column as the engine lists it: name, type, "!" for NOT NULL, default, place in the key. */
 const SCHEMA: Record<string, string> = {
@@ -90,6 +90,7 @@ const INDEXES = [
   'idx_meeting_recordings_state meeting_recordings (state)',
   'idx_messages_shown messages (conversation_id, sent_at) WHERE deleted_at IS NULL',
   'idx_messages_unread messages (conversation_id, sent_at, deleted_at) WHERE is_local = 0 AND read = 0',
+  "idx_messages_downloading messages (file_status) WHERE file_status = 'downloading'",
   'idx_messages_file messages (file_local_path) WHERE file_local_path IS NOT NULL',
   'idx_messages_thumbnail messages (thumbnail_local_path) WHERE thumbnail_local_path IS NOT NULL',
   'idx_messages_translated_audio messages (translated_audio_path) WHERE translated_audio_path IS NOT NULL',
@@ -245,10 +246,10 @@ describe('the schema', () => {
   });
 
   it('leaves the database of a newer application alone', () => {
-    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 23'));
+    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 24'));
     const before = readFileSync(path);
     expect(() => manager.abrirPara('ana')).toThrow(
-      '⚠️ Versión de BD (23) es mayor que versión de la app (22).',
+      '⚠️ Versión de BD (24) es mayor que versión de la app (23).',
     );
     expect(readFileSync(path).equals(before)).toBe(true);
   });

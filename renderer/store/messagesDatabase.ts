@@ -407,7 +407,10 @@ export class MessagesDatabase {
     return new Set(rows.map(({ id }) => id));
   }
 
-  /** Previews that an earlier version or another language of the screens left behind. Never fails. */
+  /**
+   * Previews that an earlier version or another language of the screens left behind. Only the few come
+   * that may be wrong: people wait for this at each start. Never fails.
+   */
   async recalculateConversationPreviews(): Promise<void> {
     const db = accountDatabase();
     const failure = 'Error recalculating previews';
@@ -422,7 +425,7 @@ export class MessagesDatabase {
           WHERE conversation_id = conversations.id AND deleted_at IS NULL
           ORDER BY sent_at DESC, rowid DESC LIMIT 1
         )
-        WHERE last_message_time IS NOT NULL`,
+        WHERE last_message_time IS NOT NULL AND last_message IS NOT trim(newest.text)`,
         [],
         db,
       );

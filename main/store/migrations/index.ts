@@ -20,6 +20,7 @@ import { meetingRecordingNote } from './19-meeting-recording-note';
 import { unconfirmed } from './20-unconfirmed';
 import { timesFromTheFuture } from './21-times-from-the-future';
 import { messageLookups } from './22-message-lookups';
+import { downloadingIndex } from './23-downloading-index';
 import type { Migration } from './migration';
 
 /** In order; the place in the list is the version that a migration leads to. */
@@ -46,4 +47,5 @@ export const migrations: readonly Migration[] = [
   unconfirmed,
   timesFromTheFuture,
   messageLookups,
+  downloadingIndex,
 ];
