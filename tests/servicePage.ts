@@ -37,6 +37,7 @@ export function openServicePage(
   page.document.head.append(settings);
   vi.stubGlobal('document', page.document);
   vi.stubGlobal('localStorage', page.localStorage);
+  vi.stubGlobal('navigator', page.navigator);
   vi.stubGlobal('window', new EventTarget());
 
   return {
