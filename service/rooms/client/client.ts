@@ -14,6 +14,7 @@ import type { WebSocket } from 'ws';
 import type { Client, Participant, Room, ServerMessage } from '../room';
 import type { Connection } from './connection';
 import { createPublishing } from './publishing';
+import { createQualityWatch } from './quality';
 import { readSections } from './sessionDescription';
 import { createSubscribing } from './subscribing';
 
@@ -30,7 +31,7 @@ interface Needs {
 /** The protocol's version; from the next one on, data channels would have fixed numbers. */
 const SERVER_INFO = { version: '1.9.0', protocol: 16 };
 const PING_SECONDS = { pingInterval: 5, pingTimeout: 15 };
-const ALLOW_QUALITY_EVERY_TICKS = 5;
+const QUALITY_EVERY_TICKS = 5;
 /** The room client cuts larger data into pieces. */
 const MAX_PACKET_BYTES = 128 * 1024;
 /** What a person may write about themselves is sent to everybody at each change. */
@@ -57,6 +58,10 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
   const subscribing = createSubscribing({
     connection: () => connection,
     requestOffer: (value) => tell({ case: 'mediaSectionsRequirement', value }),
+  });
+  const quality = createQualityWatch((value) => {
+    const update = { participantSid: participant.sid, quality: value };
+    tell({ case: 'connectionQuality', value: { updates: [update] } });
   });
   const unwatch = room.watch({
     changed() {
@@ -92,6 +97,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     return openConnection({
       media: publishing.receive,
       data: receiveData,
+      loss: quality.note,
       pictureWanted: subscribing.requestPicture,
     });
   }
@@ -230,6 +236,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
       line.terminate();
       line = socket;
       listen();
+      quality.tellAgain();
       tell({ case: 'reconnect', value: { serverInfo: SERVER_INFO, lastMessageSeq: lastPacket } });
       const participants = [...room.participants.values()].map((other) => other.describe());
       tell({ case: 'update', value: { participants } });
@@ -237,7 +244,10 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
 
     tick() {
       ticks += 1;
-      if (ticks % ALLOW_QUALITY_EVERY_TICKS === 0) publishing.allowFullQuality();
+      if (ticks % QUALITY_EVERY_TICKS === 0) {
+        publishing.allowFullQuality();
+        if (connection) quality.tellChange();
+      }
       // On an open line the next ping may be just about to come.
       const pause = line.readyState === line.OPEN ? PING_SECONDS.pingInterval * 1000 : 0;
       if (performance.now() - heardAtMs < keepPlaceMs + pause) return;

@@ -9,6 +9,8 @@ import {
   RTP_EXTENSION_URI,
   type RtcpPacket,
   RtcpPayloadSpecificFeedback,
+  RtcpRrPacket,
+  RtcpSrPacket,
   RtpHeader,
   RtpPacket,
   useSdesRTPStreamId as sizeExtension,
@@ -23,6 +25,8 @@ export interface ConnectionEvents {
   /** The first packets of a sender name the section on which it sends. */
   media(packet: MediaPacket, mid: string | undefined): void;
   data(message: Buffer): void;
+  /** How much of what was sent the client has missed lately, from 0 to 1. */
+  loss(share: number): void;
   /** The client can't show what it gets on this section before it has a whole picture. */
   pictureWanted(mid: string): void;
 }
@@ -60,6 +64,10 @@ export function openConnection(events: ConnectionEvents) {
   }
 
   function handleFeedback(packet: RtcpPacket): void {
+    if (packet instanceof RtcpRrPacket || packet instanceof RtcpSrPacket) {
+      const shares = packet.reports.map(({ fractionLost }) => fractionLost / 256);
+      if (shares.length > 0) events.loss(Math.max(...shares));
+    }
     if (!(packet instanceof RtcpPayloadSpecificFeedback)) return;
     const { feedback } = packet;
     if (!(feedback instanceof PictureLossIndication)) return;
