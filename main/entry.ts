@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { version } from '../package.json';
 import builtSettings from '../settings.json';
 import { createDesktopShell } from '../shell';
-import { isOnThisComputer, settingsFor } from './settings';
+import { isOnThisComputer, settingsFor, userDataFolder } from './settings';
 import { startMainProcess } from './start';
 
 /** Built in; only a package has it true. */
@@ -42,7 +42,7 @@ const shell = await createDesktopShell({
     allowListedAccounts: settings.allowListedAccounts,
   },
   paths: {
-    userData: env.TAVIO_USER_DATA || defaultUserData(),
+    userData: userDataFolder(env, IS_PACKAGED ? null : root),
     temp: tmpdir(),
     home: homedir(),
     resources: join(root, 'resources'),
@@ -61,12 +61,6 @@ const shell = await createDesktopShell({
 }).catch(giveUp);
 // The program that `npm start` runs tells the person in the terminal.
 await startMainProcess(shell, settings, () => process.send?.('open'));
-
-/** A checkout talks to another service than the installed application, whose session is none of its own. */
-function defaultUserData(): string {
-  if (!IS_PACKAGED) return join(root, '.local', 'user-data');
-  return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Tavio');
-}
 
 /** The local service of this checkout made its own certificate, which no authority vouches for. */
 function localServiceKey(): string | undefined {

@@ -1,3 +1,5 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import type { RuntimeSettings } from '../bridge';
 import type { MainSettings } from './start';
 
@@ -40,4 +42,14 @@ export function settingsFor(
 export function isOnThisComputer(address: string): boolean {
   const { hostname } = new URL(address);
   return hostname === 'localhost' || hostname === '127.0.0.1' || hostname === '[::1]';
+}
+
+/**
+ * A checkout keeps its data to itself: it talks to another service than the installed application, which
+ * would end that one's session and learn its token.
+ */
+export function userDataFolder(env: NodeJS.ProcessEnv, checkout: string | null): string {
+  if (env.TAVIO_USER_DATA) return env.TAVIO_USER_DATA;
+  if (checkout !== null) return join(checkout, '.local', 'user-data');
+  return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Tavio');
 }

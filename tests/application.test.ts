@@ -124,6 +124,14 @@ it('goes on when nobody reads its output any more', async () => {
   expect(state).toMatchObject({ available: false });
 });
 
+it('says why it can not start, and ends with a failure', async () => {
+  const userData = '/dev/null/tavio';
+  const failed = await startTavio({ apiOrigin: service.origin, userData });
+  const code = await new Promise((resolve) => failed.process.once('exit', resolve));
+  expect(code).toBe(1);
+  expect(failed.log()).toContain(`can't write to its folder ${userData}`);
+});
+
 it('ends whole, and leaves no process behind', async () => {
   const own = `TAVIO_USER_DATA=${tavio.userData}\0`;
   expect(processesWith(own).length).toBeGreaterThan(3);

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { PagePacket, RuntimeSettings } from '../../bridge';
 import type { Capture } from '../capture';
 import type {
@@ -28,6 +29,8 @@ import { type PageServer, startPageServer } from './pageServer';
 import { emptyCache } from './profile';
 import { createShellRequests } from './shellRequests';
 import { createStorageRenewal } from './storageRenewal';
+
+const LONGEST_READING_MS = 1000;
 
 export interface EngineNeeds {
   /** Null where there is no display: then no window ever opens. */
@@ -195,7 +198,10 @@ export function createEngine(needs: EngineNeeds): Engine {
     onWindowAllClosed: (listener) => listeners.on('all-closed', listener),
     async prepareEnd() {
       const [window] = openWindows();
-      if (window) await renewal.keep(() => window.readLocalStorage());
+      if (!window) return;
+      const kept = renewal.keep(() => window.readLocalStorage());
+      // A page that hangs can't hold up the end; the next one has its turn.
+      await Promise.race([kept, wait(LONGEST_READING_MS, undefined, { ref: false })]);
     },
     async close() {
       await runner.end();

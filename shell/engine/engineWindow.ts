@@ -360,15 +360,13 @@ export class EngineWindow implements ShellWindow {
     });
   }
 
-  /** The display counts its own pixels, of which a page's pixel has several on a fine screen. */
+  /** On a small screen the whole window can be seen all the same. */
   #limitSize(native: NativeWindow): void {
-    const { minWidth, minHeight } = this.options;
-    if (!minWidth || !minHeight) return;
-    this.#tellPage(async ({ session }) => {
-      const expression = 'devicePixelRatio';
-      const { result } = await session.send('Runtime.evaluate', { expression });
-      const scale = Number(result.value) || 1;
-      await native.setMinSize(Math.round(minWidth * scale), Math.round(minHeight * scale));
+    const { minWidth: width, minHeight: height } = this.options;
+    if (!width || !height) return;
+    this.#tellPage(async (page) => {
+      const smallest = await page.onDisplay({ width, height });
+      await native.setMinSize(smallest.width, smallest.height);
     });
   }
 

@@ -1,13 +1,28 @@
-import { expect, it } from 'vitest';
-import { placeInMiddle } from './openedPage';
+import { expect, it, vi } from 'vitest';
+import type { DevTools } from './devTools';
+import { createOpenedPage } from './openedPage';
+
+const MAIN_WINDOW = { width: 1280, height: 800 };
+const SMALLEST = { width: 900, height: 600 };
+
+function openPage(width: number, height: number, scale: number) {
+  const screen = { left: 0, top: 0, width, height, scale };
+  const send = vi.fn(async (name: string, _params?: object) =>
+    name === 'Runtime.evaluate' ? { result: { value: screen } } : { windowId: 1 },
+  );
+  const devTools = { send, session: () => ({ send }) } as unknown as DevTools;
+  return { page: createOpenedPage(devTools, { sessionId: '', targetId: '' }), send };
+}
 
 it.each([
-  [1920, 1080, { left: 320, top: 120, width: 1280, height: 800 }],
+  [1920, 1080, 1, { left: 320, top: 120, ...MAIN_WINDOW }, SMALLEST],
   // Its title bar and its lower edge are on the screen, too.
-  [1366, 768, { left: 43, top: 0, width: 1280, height: 728 }],
-  [1024, 600, { left: 0, top: 0, width: 1024, height: 560 }],
-])('fits the main window on a screen of %d × %d', (width, height, bounds) => {
-  expect(placeInMiddle({ left: 0, top: 0, width, height }, { width: 1280, height: 800 })).toEqual(
-    bounds,
-  );
+  [1366, 768, 1, { left: 43, top: 0, width: 1280, height: 728 }, SMALLEST],
+  [1920, 1080, 2, { left: 320, top: 120, ...MAIN_WINDOW }, { width: 1800, height: 1200 }],
+  [960, 540, 2, { left: 0, top: 0, width: 960, height: 500 }, { width: 1800, height: 1000 }],
+])('fits a window on %d × %d at a scale of %d', async (width, height, scale, bounds, smallest) => {
+  const { page, send } = openPage(width, height, scale);
+  await page.place(MAIN_WINDOW);
+  expect(send).toHaveBeenLastCalledWith('Browser.setWindowBounds', { windowId: 1, bounds });
+  expect(await page.onDisplay(SMALLEST)).toEqual(smallest);
 });

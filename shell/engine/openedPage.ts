@@ -1,5 +1,10 @@
 import type { Bounds, DevTools, DevToolsSession } from './devTools';
 
+export interface Size {
+  width: number;
+  height: number;
+}
+
 /** The page that the engine has opened for a window. */
 export interface OpenedPage {
   /** Also the id of the page's main frame. */
@@ -10,7 +15,9 @@ export interface OpenedPage {
   /** Closes it without asking the page. */
   closeNow(): void;
   /** Gives the window its size, in the middle of the screen. */
-  place(size: { width: number; height: number }): Promise<unknown>;
+  place(size: Size): Promise<unknown>;
+  /** The size in pixels of the display, of which a page's pixel has several on a fine screen. */
+  onDisplay(size: Size): Promise<Size>;
 }
 
 export function createOpenedPage(
@@ -18,6 +25,15 @@ export function createOpenedPage(
   { sessionId, targetId }: { sessionId: string; targetId: string },
 ): OpenedPage {
   const session = devTools.session(sessionId);
+
+  async function readScreen(): Promise<Required<Bounds> & { scale: number }> {
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: SCREEN,
+      returnByValue: true,
+    });
+    return result.value as Required<Bounds> & { scale: number };
+  }
+
   return {
     targetId,
     session,
@@ -27,28 +43,34 @@ export function createOpenedPage(
       devTools.send('Target.closeTarget', { targetId }).catch(() => {});
     },
     async place(size) {
-      const [{ windowId }, { result }] = await Promise.all([
+      const [{ windowId }, screen] = await Promise.all([
         devTools.send('Browser.getWindowForTarget', { targetId }),
-        session.send('Runtime.evaluate', { expression: SCREEN_AREA, returnByValue: true }),
+        readScreen(),
       ]);
-      const bounds = placeInMiddle(result.value as Required<Bounds>, size);
+      const bounds = placeInMiddle(screen, size);
       await devTools.send('Browser.setWindowBounds', { windowId, bounds });
+    },
+    async onDisplay(size) {
+      const screen = await readScreen();
+      const { width, height } = placeInMiddle(screen, size);
+      return {
+        width: Math.round(width * screen.scale),
+        height: Math.round(height * screen.scale),
+      };
     },
   };
 }
 
 /** The part of the screen that panels leave free. */
-const SCREEN_AREA = `({
+const SCREEN = `({
   left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight,
+  scale: devicePixelRatio,
 })`;
 
 /** The desktop draws a title bar above the window, which the engine doesn't count. */
 const TITLE_BAR_HEIGHT = 40;
 
-export function placeInMiddle(
-  screen: Required<Bounds>,
-  size: { width: number; height: number },
-): Required<Bounds> {
+function placeInMiddle(screen: Required<Bounds>, size: Size): Required<Bounds> {
   const width = Math.min(size.width, screen.width);
   const height = Math.min(size.height, screen.height - TITLE_BAR_HEIGHT);
   return {
