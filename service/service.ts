@@ -135,6 +135,7 @@ export async function startService(options: ServiceOptions) {
       host === guestDoor?.host ? `ws://${host}` : rooms.addressFor(host),
     sendMail,
     guestPassLifetimeMs: options.guestPassLifetimeMs ?? GUEST_PASS_LIFETIME_MS,
+    absenceLimitMs,
     untranslatedLimitMs: options.untranslatedLimitMs ?? UNTRANSLATED_LIMIT_MS,
   });
   const { visitors, chat: meetingChat } = meetings;

@@ -6,6 +6,7 @@ import {
   shownName,
 } from '../data';
 import { isRecord } from '../http';
+import { MEETING_FILE_PATH } from './filePath';
 import type { Notices } from './notices';
 import { mayAttach, mayChat } from './rights';
 import type { Wire } from './wire';
@@ -14,14 +15,6 @@ const MAX_ID_LENGTH = 64;
 const MAX_CONTENT_LENGTH = 1_000_000;
 const EDIT_WINDOW_MS = 15 * 60_000;
 const MESSAGE_TYPES = ['text', 'image', 'video', 'audio', 'document'];
-const CONTENT_FIELDS = [
-  'text',
-  'replied_to_message_id',
-  'file_id',
-  'file_url',
-  'thumbnail_url',
-  'link_preview',
-] as const;
 
 interface Needs {
   data: Data;
@@ -52,7 +45,9 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
     const message = meetingChats.byId(id);
     if (message?.sender_id !== identity || message.is_deleted) return null;
     const place = enter(message.meeting_id, identity);
-    return typeof place === 'string' ? null : { message, place };
+    // Whose chat was closed can't go on in their old messages, either.
+    const mayChange = typeof place !== 'string' && mayChat(place.meeting, place.person);
+    return mayChange ? { message, place } : null;
   }
 
   function toWire({ content, ...message }: MeetingMessage) {
@@ -72,7 +67,7 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
 
     /** Answers why the message can't be taken, if so. Its sender hears of it like everybody else. */
     send(identity: string, record: Record<string, unknown>): string | null {
-      const { id, type } = record;
+      const { id } = record;
       const place = enter(record.meeting_id, identity);
       if (typeof place === 'string') return place;
       const { meeting, person } = place;
@@ -80,14 +75,11 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
       if (meetingChats.byId(id) || data.messages.byId(id)) return 'duplicate_id';
       const isAllowed = record.file_id ? mayAttach(meeting, person) : mayChat(meeting, person);
       if (!isAllowed) return 'chat_closed';
-      const isForeignFile = [record.file_id, previewPictureOf(record)].some(
-        (file) => file && meetingChats.file(String(file))?.meeting_id !== meeting.id,
-      );
-      if (isForeignFile) return 'not_in_meeting';
-      const content = {
-        ...Object.fromEntries(CONTENT_FIELDS.map((name) => [name, record[name] ?? null])),
-        message_type: MESSAGE_TYPES.includes(String(type)) ? type : 'text',
-      };
+      const fileIds = [record.file_id, previewPictureOf(record)].filter(Boolean);
+      const isForeign = (file: unknown) =>
+        meetingChats.file(String(file))?.meeting_id !== meeting.id;
+      if (fileIds.some(isForeign)) return 'not_in_meeting';
+      const content = readContent(record);
       if (JSON.stringify(content).length > MAX_CONTENT_LENGTH) return 'message_too_large';
       const message = {
         id,
@@ -168,6 +160,19 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
 interface Place {
   meeting: Meeting;
   person: MeetingPerson;
+}
+
+function readContent(record: Record<string, unknown>) {
+  const { type, text, file_id: fileId, replied_to_message_id: answered } = record;
+  return {
+    message_type: MESSAGE_TYPES.includes(String(type)) ? type : 'text',
+    text: typeof text === 'string' ? text : '',
+    replied_to_message_id: typeof answered === 'string' ? answered : null,
+    file_id: fileId ? String(fileId) : null,
+    file_url: fileId ? MEETING_FILE_PATH + String(fileId) : null,
+    thumbnail_url: null,
+    link_preview: isRecord(record.link_preview) ? record.link_preview : null,
+  };
 }
 
 function previewPictureOf({ link_preview: preview }: Record<string, unknown>): unknown {

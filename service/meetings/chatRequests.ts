@@ -2,7 +2,7 @@ import type { Data } from '../data';
 import { ok, type Router, refuse } from '../http';
 import { sendFile } from '../messaging';
 import type { MeetingChat } from './chat';
-import { MEETING_FILE_PATH } from './files';
+import { MEETING_FILE_PATH } from './filePath';
 import type { Visitors } from './visitors';
 
 const DEFAULT_PAGE_SIZE = 50;

@@ -1,10 +1,8 @@
 import type { Data } from '../data';
 import { type Answer, ok, refuse } from '../http';
 import type { MeetingChat } from './chat';
+import { MEETING_FILE_PATH } from './filePath';
 import { mayAttach } from './rights';
-
-/** Where the people of a meeting find its files, guests included. */
-export const MEETING_FILE_PATH = '/api/messaging/files/download/';
 
 export type MeetingFiles = ReturnType<typeof createMeetingFiles>;
 

@@ -1,3 +1,4 @@
+import { createTimers } from '../calls';
 import type { Data, Meeting, MeetingPerson } from '../data';
 import type { Rooms, Words } from '../rooms';
 import type { GuestLanguages } from './guestLanguages';
@@ -10,6 +11,8 @@ import type { Wire } from './wire';
 export interface MeetingTimes {
   /** How long people can talk in a meeting that isn't translated. */
   untranslatedLimitMs: number;
+  /** How long a meeting waits for somebody who is on their way. */
+  absenceLimitMs: number;
 }
 
 interface Needs extends MeetingTimes {
@@ -31,9 +34,11 @@ export type MeetingRooms = ReturnType<typeof createMeetingRooms>;
 
 /** The media rooms of meetings, and the course of a meeting from its first guest to its end. */
 export function createMeetingRooms(needs: Needs) {
-  const { data, rooms, notices, guestLanguages, wire, untranslatedLimitMs, onWords } = needs;
+  const { data, rooms, notices, guestLanguages, wire, onWords } = needs;
+  const { untranslatedLimitMs, absenceLimitMs } = needs;
   const { meetings } = data;
   const hosts = createHosts(rooms);
+  const timers = createTimers();
   /** On which device people came in last, by meeting and person. */
   const devices = new Map<string, Map<string, string>>();
   const timeLimit = createTimeLimit({
@@ -66,7 +71,7 @@ export function createMeetingRooms(needs: Needs) {
     });
     const left = withMeeting((now, identity: string, remaining: string[]) => {
       tellPresence(now, 'meeting_participant_left', identity);
-      if (remaining.length === 0) pause(now);
+      if (remaining.length === 0) pause(now.id);
       else hosts.leaveAlone(now, remaining);
     });
     const heard = withMeeting((now, words: Words) => {
@@ -93,14 +98,15 @@ export function createMeetingRooms(needs: Needs) {
   }
 
   /** A meeting that somebody only looked into beforehand hasn't begun. */
-  function pause(meeting: Meeting): void {
+  const pause = withMeeting((meeting) => {
     timeLimit.stop(meeting.id);
     if (meeting.status !== 'live' || meeting.starts_at <= Date.now()) return;
     notices.announce(meetings.update(meeting.id, { status: 'scheduled' }), 'meeting_updated');
-  }
+  });
 
   function finish(meeting: Meeting, status: 'ended' | 'cancelled', reason?: string): void {
     timeLimit.stop(meeting.id);
+    timers.clear(meeting.id);
     devices.delete(meeting.id);
     notices.announce(meetings.update(meeting.id, { status }), `meeting_${status}`, { reason });
     rooms.close(roomOf(meeting));
@@ -140,6 +146,10 @@ export function createMeetingRooms(needs: Needs) {
       if (meeting.status !== 'scheduled') return meeting;
       const live = meetings.update(meeting.id, { status: 'live' });
       notices.announce(live, 'meeting_started');
+      // Somebody who closes the window meanwhile never comes.
+      timers.later(meeting.id, absenceLimitMs, () => {
+        if (rooms.people(roomOf(meeting)).length === 0) pause(meeting.id);
+      });
       return live;
     },
 
@@ -176,7 +186,11 @@ export function createMeetingRooms(needs: Needs) {
       notices.tell(meeting, event, payload, (identity) => identities.includes(identity));
     },
 
-    remove: (meeting: Meeting, identity: string): void => rooms.remove(roomOf(meeting), identity),
+    /** Leaving on one device doesn't end what the same person has begun on another since. */
+    leave(meeting: Meeting, identity: string, sessionId: string): void {
+      const device = devices.get(meeting.id)?.get(identity);
+      if (!device || device === sessionId) rooms.remove(roomOf(meeting), identity);
+    },
 
     /** A signed-out device can't go on talking. */
     removeDevice(closed: string): void {
@@ -190,6 +204,7 @@ export function createMeetingRooms(needs: Needs) {
 
     close(): void {
       clearInterval(clock);
+      for (const { id } of meetings.live()) timers.clear(id);
       timeLimit.close();
     },
   };

@@ -1,5 +1,5 @@
 import type { Data, Meeting, MeetingPerson, MeetingRole } from '../data';
-import { type Answer, textOf } from '../http';
+import { textOf } from '../http';
 import { FORBIDDEN, fail, succeed } from './answers';
 import type { MeetingRooms } from './meetingRooms';
 import type { MeetingRouter } from './meetingRouter';
@@ -25,12 +25,14 @@ export function addRoomRequests(calls: MeetingRouter, needs: Needs): void {
     }),
   );
 
-  const leave = ({ meeting, person }: { meeting: Meeting; person: MeetingPerson }): Answer => {
-    meetingRooms.remove(meeting, person.identity);
+  calls.members('POST', '/leave', ({ meeting, user, session }) => {
+    meetingRooms.leave(meeting, user.id, session.id);
     return succeed();
-  };
-  calls.members('POST', '/leave', leave);
-  calls.everybody('POST', '/guest-leave', leave);
+  });
+  calls.everybody('POST', '/guest-leave', ({ meeting, visitor }) => {
+    meetingRooms.leave(meeting, visitor.identity, visitor.sessionId);
+    return succeed();
+  });
 
   /** Somebody else in the meeting, named by the request. */
   function findOther(meeting: Meeting, asker: MeetingPerson, identity: unknown) {

@@ -20,7 +20,7 @@ export function createMeetingSync({ meetings, meetingChats }: Data) {
       last_message_time: last?.sent_at ?? null,
       last_message_sender_id: last?.sender_id ?? null,
       unread_count: meetingChats.countUnread(id, userId),
-      updated_at: last?.sent_at ?? meeting.updated_at,
+      updated_at: last?.sent_at ?? created_at,
       created_at,
     };
   }

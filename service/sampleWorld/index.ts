@@ -32,6 +32,12 @@ const GROUP_TALK: [person: SamplePerson | null, text: string][] = [
   [MARTA, 'Hasta mañana'],
 ];
 
+const MEETING_TALK: [person: SamplePerson, text: string][] = [
+  [MARTA, 'Buenos días'],
+  [CHLOE, 'Quel plaisir de te lire !'],
+  [MARTA, 'Gracias a ti, de verdad.'],
+];
+
 interface Needs {
   data: Data;
   conversations: Conversations;
@@ -82,11 +88,8 @@ export function createSampleWorld(needs: Needs) {
   });
 
   const talkers = [MARTA, CHLOE].flatMap((person) => people.get(person) ?? []);
-  meetings.setHosts((meeting) =>
-    meeting.organizer_id === idOf(MARTA)
-      ? talkers.map((user) => ({ user, film: filmOf(user.username) }))
-      : [],
-  );
+  const hosts = talkers.map((user) => ({ user, film: filmOf(user.username) }));
+  meetings.setHosts((meeting) => (meeting.organizer_id === idOf(MARTA) ? hosts : []));
 
   return {
     /** Contacts, a group, a meeting and an old friendship for an account that was just made. */
@@ -121,6 +124,17 @@ export function createSampleWorld(needs: Needs) {
     if (!marta) return;
     const meeting = meetings.hold(marta, others, 'Café entre idiomas');
     data.meetings.putPerson(meeting.id, user.id, { user_id: user.id });
+    for (const [index, [person, text]] of MEETING_TALK.entries()) {
+      const id = randomUUID();
+      data.meetingChats.add({
+        id,
+        meeting_id: meeting.id,
+        sender_id: idOf(person),
+        sent_at: meeting.starts_at + index * MINUTE_MS,
+        content: { text, message_type: 'text' },
+      });
+      data.meetingChats.markRead(id, user.id);
+    }
   }
 
   function later(delayMs: number, work: () => void): void {
