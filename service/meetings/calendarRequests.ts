@@ -106,8 +106,8 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     const { starts_at, ends_at } = { ...meeting, ...changes };
     if (ends_at <= starts_at) return fail(400, 'BAD_RANGE');
     const isRevived = meeting.status === 'ended' && starts_at > Date.now();
-    const status = isRevived ? 'scheduled' : meeting.status;
-    const changed = meetings.update(meeting.id, { ...changes, status });
+    const revival = isRevived ? { status: 'scheduled' as const } : {};
+    const changed = meetings.update(meeting.id, { ...changes, ...revival });
     if (changes.translation_enabled !== undefined) meetingRooms.followTranslation(changed);
     if (changes.lobby_enabled === 0) lobby.open(changed);
     notices.announce(changed, 'meeting_updated');

@@ -6,6 +6,12 @@ export interface GuestPass {
   identity: string;
 }
 
+/** What the letter to somebody who is invited by mail brings along. */
+export interface Invitation {
+  meetingId: string;
+  email: string;
+}
+
 export type GuestPasses = ReturnType<typeof createGuestPasses>;
 
 export function createGuestPasses(signingKey: Buffer, lifetimeMs: number) {
@@ -28,9 +34,9 @@ export function createGuestPasses(signingKey: Buffer, lifetimeMs: number) {
     invite: (meetingId: string, email: string): string =>
       signToken(signingKey, { invitation: { meetingId, email } }),
 
-    readInvitation(token: string): { meetingId: string; email: string } | null {
+    readInvitation(token: string): Invitation | null {
       const content = readToken(signingKey, token);
-      return (content?.invitation as { meetingId: string; email: string } | undefined) ?? null;
+      return (content?.invitation as Invitation | undefined) ?? null;
     },
   };
 }

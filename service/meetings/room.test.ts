@@ -66,6 +66,8 @@ it('lets those who run a meeting give rights and take them', async () => {
   expect((await ask(ben, 'GET', `/${meeting.id}/lobby`)).data).toEqual({ waiting: [] });
   const takeOver = { participant_id: ana.id, role: 'asistente' };
   expect((await ask(ben, 'POST', `/${meeting.id}/participant-role`, takeOver)).success).toBe(false);
+  const subtitles = await ask(ben, 'POST', `/${meeting.id}/subtitles`, { enabled: true });
+  expect(subtitles.data).toMatchObject({ subtitles: true, translating: true, can_change: true });
 });
 
 it('asks for the language of a guest whom nobody translates, and tells the answer', async () => {
