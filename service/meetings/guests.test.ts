@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { io } from 'socket.io-client';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
@@ -180,6 +181,9 @@ it('serves the page for guests where any browser takes it', async () => {
 
   const guestJoin = `${origin}/api/scheduled-meetings/by-code/${meeting.join_code}/guest-join`;
   const joined = await fetch(guestJoin, { method: 'POST', body: '{"display_name":"Zoe"}' });
-  const { join } = ((await joined.json()) as { data: { join: object } }).data;
+  const { join } = ((await joined.json()) as { data: { join: { guest_jwt: string } } }).data;
   expect(join).toMatchObject({ livekit_url: origin.replace('http', 'ws') });
+  const socket = io(`${origin}/messaging`, { auth: { token: join.guest_jwt } });
+  await next(socket, 'connect');
+  socket.disconnect();
 });

@@ -100,6 +100,7 @@ export function createMeetingRooms(needs: Needs) {
   /** A meeting that somebody only looked into beforehand hasn't begun. */
   const pause = withMeeting((meeting) => {
     timeLimit.stop(meeting.id);
+    timers.clear(meeting.id);
     if (meeting.status !== 'live' || meeting.starts_at <= Date.now()) return;
     notices.announce(meetings.update(meeting.id, { status: 'scheduled' }), 'meeting_updated');
   });

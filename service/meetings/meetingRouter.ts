@@ -20,10 +20,10 @@ export type MeetingRouter = ReturnType<typeof createMeetingRouter>;
 
 /** Calls about one meeting. They reach their handlers only from people who belong to it. */
 export function createMeetingRouter(router: Router, visitors: Visitors, meetings: Meetings) {
-  function findPlace(id = '', identity: string): Place | Answer {
+  function findPlace(id = '', identity: string, unknown: Answer): Place | Answer {
     const meeting = meetings.byId(id);
     const person = meeting && meetings.person(id, identity);
-    if (!meeting || !person) return NOT_FOUND;
+    if (!meeting || !person) return unknown;
     if (person.state === 'waiting') return fail(409, 'IN_LOBBY');
     return person.state === 'denied' ? FORBIDDEN : { meeting, person };
   }
@@ -33,17 +33,26 @@ export function createMeetingRouter(router: Router, visitors: Visitors, meetings
     identity: string,
     handle: Handler<Kind>,
     mayAsk: Right,
+    unknown = NOT_FOUND,
   ): Answer | Promise<Answer> {
-    const place = findPlace(call.params.id, identity);
+    const place = findPlace(call.params.id, identity, unknown);
     if ('status' in place) return place;
     if (!mayAsk(place.person, place.meeting)) return FORBIDDEN;
     return handle({ ...call, ...place });
   }
 
   return {
-    /** For people with an account. */
-    members(method: Method, path: string, handle: Handler<SignedInCall>, mayAsk = EVERYBODY): void {
-      router.signedIn(method, BASE + path, (call) => answer(call, call.user.id, handle, mayAsk));
+    /** For people with an account. `unknown` answers those who have nothing to do with the meeting. */
+    members(
+      method: Method,
+      path: string,
+      handle: Handler<SignedInCall>,
+      mayAsk = EVERYBODY,
+      unknown = NOT_FOUND,
+    ): void {
+      router.signedIn(method, BASE + path, (call) =>
+        answer(call, call.user.id, handle, mayAsk, unknown),
+      );
     },
 
     /** For guests as well. */

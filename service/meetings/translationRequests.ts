@@ -95,7 +95,15 @@ export function addTranslationRequests(calls: MeetingRouter, needs: Needs): void
     });
   };
 
-  calls.members('GET', '/subtitles', ({ meeting, person }) => describeSubtitles(meeting, person));
+  // By this word the application knows that asking again is no use.
+  const unknown = fail(404, 'meeting_not_registered');
+  calls.members(
+    'GET',
+    '/subtitles',
+    ({ meeting, person }) => describeSubtitles(meeting, person),
+    () => true,
+    unknown,
+  );
   calls.members(
     'POST',
     '/subtitles',
@@ -107,5 +115,6 @@ export function addTranslationRequests(calls: MeetingRouter, needs: Needs): void
       return describeSubtitles(changed, person);
     },
     isModerator,
+    unknown,
   );
 }
