@@ -15,9 +15,12 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
-      onwarn(warning, warn) {
-        // Some modules import each other late, so that neither has to be there first.
-        if (warning.code !== 'INEFFECTIVE_DYNAMIC_IMPORT') warn(warning);
+      treeshake: {
+        // A feature's door leads to all of it; a window loads only what it uses from there.
+        moduleSideEffects: [
+          { test: /\/core\/ui\/index\.ts$/, sideEffects: true },
+          { test: /\/renderer\/(?!.*node_modules).*\.tsx?$/, sideEffects: false },
+        ],
       },
     },
   },

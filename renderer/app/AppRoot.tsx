@@ -1,26 +1,13 @@
-import { type ComponentType, lazy, Suspense, startTransition, useEffect, useState } from 'react';
+import { Suspense, startTransition, useEffect, useState } from 'react';
 import { logger } from '../core/log';
 import { hydrateSession } from '../core/session';
-import { MainApp } from './MainApp';
+import { ErrorBoundary } from '../core/ui';
 import { SplashScreen } from './SplashScreen';
-import { decideWindowKind, type WindowKind } from './windowKind';
-import { LocalTranslationWindowRoot } from './windows/LocalTranslationWindowRoot';
-import { MeetingWindow } from './windows/MeetingWindow';
-import { ParticipantWindowLoader } from './windows/ParticipantWindowLoader';
+import { decideWindowKind, readWindowKind, type WindowKind } from './windowKind';
+import { preloadRoot, WINDOW_ROOTS } from './windows/roots';
 
-/** Windows of their own begin without what only the main window needs. */
-const CallWindow = lazy(async () => ({
-  default: (await import('./windows/CallWindow')).CallWindow,
-}));
-
-const ROOTS: Record<WindowKind, ComponentType> = {
-  main: MainApp,
-  call: CallWindow,
-  meeting: MeetingWindow,
-  participant1: ParticipantWindowLoader,
-  participant2: ParticipantWindowLoader,
-  localTranslation: LocalTranslationWindowRoot,
-};
+// While the texts are still on their way, and the main process tells which window this is.
+preloadRoot(readWindowKind() ?? 'main');
 
 /** One for each page, however often the root is drawn. */
 let decision: Promise<WindowKind> | undefined;
@@ -38,10 +25,12 @@ export function AppRoot() {
     void decision.then((decided) => startTransition(() => setKind(decided)));
   }, []);
 
-  const Root = kind ? ROOTS[kind] : SplashScreen;
+  const Root = kind ? WINDOW_ROOTS[kind] : SplashScreen;
   return (
-    <Suspense fallback={<SplashScreen />}>
-      <Root />
-    </Suspense>
+    <ErrorBoundary>
+      <Suspense fallback={<SplashScreen />}>
+        <Root />
+      </Suspense>
+    </ErrorBoundary>
   );
 }

@@ -33,7 +33,6 @@ export const MeetingChatScreen = () => <PlainPage title="meetings.archive.title"
 export const MeetingPrejoinScreen = () => <PlainPage title="tabs.meetings" />;
 export const MeetingLinkScreen = () => <PlainPage title="meetings.joinByCode.title" />;
 export const MeetingRoomScreen = () => <PlainPage title="tabs.meetings" />;
-export const MeetingWindowRoot = () => <PlainPage title="tabs.meetings" />;
 
 // Calls
 export const CallHistoryScreen = () => <PlainPage title="tabs.calls" />;

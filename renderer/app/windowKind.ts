@@ -34,7 +34,8 @@ function participantWindowNumber(): 1 | 2 | null {
   return flag === '2' ? 2 : null;
 }
 
-function readWindowKind(): WindowKind | null {
+/** What the page's address says. Only the main window's says nothing. */
+export function readWindowKind(): WindowKind | null {
   if (isCallWindowUrl()) return 'call';
   if (isMeetingWindowUrl()) return 'meeting';
   const participant = participantWindowNumber();

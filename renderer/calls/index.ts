@@ -14,3 +14,4 @@ export { CallWindowDragBar, CallWindowLoader, openCallWindow } from './window';
 
 /** Apart, so that only the windows of participants load it. */
 export const loadParticipantWindow = async () => ({ ParticipantWindow: () => null });
+export { forgetCalls } from './forgetCalls';

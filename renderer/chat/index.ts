@@ -1,3 +1,3 @@
 export { ConversationCalls, type ConversationCallsProps } from './ConversationCalls';
-export { forgetRecentEmojis } from './helpers';
+export { forgetChat } from './forgetChat';
 export { ChatScreen } from './screen';

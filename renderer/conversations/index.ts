@@ -15,6 +15,7 @@ export {
   uploadErrorText,
   validateFileSize,
 } from './files';
+export { forgetConversations } from './forgetConversations';
 export {
   getAutoTranslateTarget,
   isFailedTranslation,

@@ -9,10 +9,14 @@ export const MeetingsStore = create(() => ({
 }));
 
 /** The recordings that the person took off the list of minutes. */
-export const hiddenActas = {
+const hiddenActas = {
   olvidarTodo() {
     storage.removeItem('actas:ocultas');
   },
 };
 
-export const actasJobsStore = { olvidarTodo() {} };
+/** The next person has meetings of their own. */
+export function forgetMeetings(): void {
+  MeetingsStore.setState({ meetings: [], error: null });
+  hiddenActas.olvidarTodo();
+}

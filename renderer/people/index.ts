@@ -18,6 +18,7 @@ export {
 export { ContactsScreen } from './contactsScreen';
 export { ContactsService, contactsService } from './contactsService';
 export { type ContactsState, ContactsStore } from './contactsStore';
+export { forgetPeople } from './forgetPeople';
 export type { AvatarResult } from './groupAvatars';
 export { GroupCreation, GroupDetails } from './groupScreens';
 export {

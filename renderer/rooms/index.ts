@@ -9,8 +9,6 @@ export type {
 } from 'livekit-client';
 export * from './conventions';
 export * from './devices';
+export { forgetRooms } from './forgetRooms';
 export * from './session';
 export * from './voices';
-
-export function clearMeetingChatDrafts(): void {}
-export function clearMeetingFileInfoCache(): void {}

@@ -1,4 +1,5 @@
 export { watchAccount } from './accountDatabase';
+export { closeAccountDatabase } from './closeAccountDatabase';
 export { directConversationId, isGroupConversationId } from './conversationIds';
 export { conversationPreviewText } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';

@@ -1,4 +1,4 @@
-import { LocalTranslationScreen } from '../screens';
+import { PlainPage } from '../PlainPage';
 import { reportRenderError } from './reportRenderError';
 import { WindowProviders } from './WindowProviders';
 
@@ -6,7 +6,7 @@ import { WindowProviders } from './WindowProviders';
 export function LocalTranslationWindowRoot() {
   return (
     <WindowProviders onError={reportRenderError}>
-      <LocalTranslationScreen />
+      <PlainPage title="tabs.localTranslation" />
     </WindowProviders>
   );
 }

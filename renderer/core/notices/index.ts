@@ -1,1 +1,2 @@
+export { forgetNotices } from './forgetNotices';
 export { noticeStore, showErrorNotice, showNotice } from './noticeStore';
