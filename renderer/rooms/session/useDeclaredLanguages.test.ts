@@ -34,7 +34,7 @@ function useLanguages(options: DeclaredLanguagesOptions) {
   return useDeclaredLanguages(room.asRoom, people, options);
 }
 
-const sent = () => room.localParticipant.published.map(decodeDataPacket);
+const sent = () => room.localParticipant.published.map(({ bytes }) => decodeDataPacket(bytes));
 
 const receive = (from: string | undefined, packet: object, topic = LANGUAGE_TOPIC) =>
   act(async () => {
@@ -52,6 +52,15 @@ it('tells the own language on coming in, at a change and to everybody who comes 
     { ...declaration, language: 'ca' },
     { ...declaration, language: 'ca' },
   ]);
+  await unmount();
+});
+
+it('answers whoever declares a language for the first time, who came too late to hear', async () => {
+  const { unmount } = await open();
+  const declaration = { type: 'language_declaration', identity: 'ana' };
+  await receive('ana', { ...declaration, language: 'fr' });
+  await receive('ana', { ...declaration, language: 'de' });
+  expect(room.localParticipant.published.map(({ to }) => to)).toEqual([undefined, ['ana']]);
   await unmount();
 });
 

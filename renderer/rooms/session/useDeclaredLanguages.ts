@@ -51,6 +51,7 @@ export function useDeclaredLanguages(
 
   useEffect(() => {
     if (!room) return;
+    const heardFrom = new Set<string>();
     const receive: RoomEventCallbacks['dataReceived'] = (bytes, sender, _kind, topic) => {
       if (topic && topic !== LANGUAGE_TOPIC) return;
       const packet = parseLanguagePacket(bytes);
@@ -62,6 +63,10 @@ export function useDeclaredLanguages(
             ? before
             : { ...before, [identity]: packet.language },
         );
+        if (!sender || heardFrom.has(identity)) return;
+        // What was said while they came in has passed them by: only now they listen.
+        heardFrom.add(identity);
+        declareLanguage(room, latest.current, identity);
       } else if (packet) {
         const { myIdentity, spokenLanguage } = latest.current;
         if (!isLanguageRequestForMe(packet, myIdentity, spokenLanguage !== '')) return;
@@ -71,6 +76,7 @@ export function useDeclaredLanguages(
     const resolveAgain = () => setChanges((count) => count + 1);
     const stopListening = listenToRoom(room, {
       dataReceived: receive,
+      participantDisconnected: ({ identity }) => heardFrom.delete(identity),
       participantMetadataChanged: resolveAgain,
       participantAttributesChanged: resolveAgain,
     });
@@ -83,12 +89,7 @@ export function useDeclaredLanguages(
 
   useEffect(() => {
     if (!room || !spokenLanguage) return;
-    const declare = () =>
-      send(room, {
-        type: 'language_declaration',
-        identity: latest.current.myIdentity ?? '',
-        language: spokenLanguage,
-      });
+    const declare = () => declareLanguage(room, latest.current);
     declare();
     return listenToRoom(room, { participantConnected: declare });
   }, [room, spokenLanguage, latest]);
@@ -114,10 +115,17 @@ export function useDeclaredLanguages(
   return { languages, undeclared, askFor, askedBy, dismissAsk };
 }
 
+/** To everybody, unless one person is named. */
+function declareLanguage(room: Room, options: DeclaredLanguagesOptions, to?: string): void {
+  const { myIdentity: identity = '', spokenLanguage: language } = options;
+  if (language) send(room, { type: 'language_declaration', identity, language }, to);
+}
+
 /** Nothing is repeated: the next newcomer gets it anyway. */
-function send(room: Room, packet: Record<string, unknown>): void {
+function send(room: Room, packet: Record<string, unknown>, to?: string): void {
+  const receivers = to === undefined ? {} : { destinationIdentities: [to] };
   room.localParticipant
-    .publishData(encodeDataPacket(packet), { reliable: true, topic: LANGUAGE_TOPIC })
+    .publishData(encodeDataPacket(packet), { reliable: true, topic: LANGUAGE_TOPIC, ...receivers })
     .catch((error) => {
       logger.translation.warn('[Idiomas] No se pudo enviar el mensaje:', error);
     });

@@ -179,8 +179,8 @@ class FakeLocalParticipant {
   isMicrophoneEnabled = false;
   isCameraEnabled = false;
   readonly trackPublications = new Map<string, { kind: Kind; track: { stop(): void } }>();
-  /** Data that went to the others. */
-  readonly published: Uint8Array[] = [];
+  /** Data that went to the others, or to some of them. */
+  readonly published: { bytes: Uint8Array; to?: string[] }[] = [];
 
   constructor(private readonly room: FakeRoom) {}
 
@@ -194,8 +194,11 @@ class FakeLocalParticipant {
     this.isCameraEnabled = enabled;
   }
 
-  async publishData(bytes: Uint8Array): Promise<void> {
-    this.published.push(bytes);
+  async publishData(
+    bytes: Uint8Array,
+    options: { destinationIdentities?: string[] },
+  ): Promise<void> {
+    this.published.push({ bytes, to: options.destinationIdentities });
   }
 
   get audioTrackPublications() {
