@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { DesktopApi } from '../bridge';
 import type { PageReport, ShellWindow, WindowEvents, WindowOptions } from '../shell/desktopShell';
@@ -347,6 +348,9 @@ it('opens its windows again after the engine ended by itself, each as it was', a
   expect(allClosed).not.toHaveBeenCalled();
   expect(logged.mock.calls.join()).toContain('The engine ended by itself');
   logged.mockRestore();
+  // Its memory holds what people write.
+  const files = readdirSync(process.env.XDG_CONFIG_HOME ?? '', { recursive: true });
+  expect(files.filter((name) => String(name).endsWith('.dmp'))).toEqual([]);
 
   // With its last window it ends for good, and starts again for the next one.
   await Promise.all([seen.window.close(), hidden.window.close()]);

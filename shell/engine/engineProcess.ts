@@ -54,7 +54,12 @@ export async function startEngine(start: EngineStart): Promise<EngineProcess> {
 
 /** Null when it ended before it was ready. */
 async function launch(start: EngineStart, settings: EngineSettings): Promise<EngineProcess | null> {
-  const environment = { ...process.env, DISPLAY: start.display };
+  const environment = {
+    ...process.env,
+    DISPLAY: start.display,
+    // There the engine would write down its memory after a crash, texts and session token included.
+    CHROME_CONFIG_HOME: '/dev/null',
+  };
   const child = spawn(start.program, engineSwitches(settings, start.address), {
     env: environment,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

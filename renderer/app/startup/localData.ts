@@ -19,20 +19,22 @@ export async function openLocalData(
   accountId: string,
   { isCurrent, onShut }: { isCurrent: () => boolean; onShut: () => void },
 ): Promise<boolean> {
-  while (isCurrent()) {
+  for (let isAsked = true; isCurrent(); ) {
     try {
       await openAccountDatabase(accountId);
       if (isCurrent()) LocalDataStore.setState({ phase: 'open' });
       return isCurrent();
     } catch {
       if (!isCurrent()) return false;
-      showErrorNotice(i18next.t('errors.localDataNotCleared'));
+      if (isAsked) showErrorNotice(i18next.t('errors.localDataNotCleared'));
       LocalDataStore.setState({ phase: 'shut' });
       onShut();
-      await new Promise<void>((resolve) => {
-        tryAgain = resolve;
+      isAsked = await new Promise<boolean>((resolve) => {
+        tryAgain = () => resolve(true);
+        // The key ring may have opened for another program.
+        window.addEventListener('focus', () => resolve(false), { once: true });
       });
-      if (!isCurrent()) return false;
+      if (!isAsked || !isCurrent()) continue;
       LocalDataStore.setState({ phase: 'opening' });
       await openKeyRing();
     }

@@ -87,7 +87,8 @@ it('shows the screens also when the database can not be opened, and tries again 
   await act(async () => retryLocalData());
   expect(LocalDataStore.getState().phase).toBe('shut');
   vi.mocked(openAccountDatabase).mockResolvedValue('abierta');
-  await act(async () => retryLocalData());
+  // Whoever comes back to the window may have mended it elsewhere.
+  await act(async () => window.dispatchEvent(new Event('focus')));
   expect(LocalDataStore.getState().phase).toBe('open');
   expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
 });
