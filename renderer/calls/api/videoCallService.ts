@@ -1,10 +1,8 @@
-import { API_HOST, API_HTTP, AUTH_TOKEN_KEY } from '../../core/constants';
 import { logger } from '../../core/log';
-import { asRecord, timedFetch } from '../../core/net';
-import { storage } from '../../core/storage';
+import { asRecord, requestService } from '../../core/net';
+import { getAuthToken } from '../../core/session';
 import { isSwitchedOn } from './acceptAnswer';
 
-const BASE = `${API_HTTP}${API_HOST}/api/calls`;
 const UNKNOWN_ERROR = 'Error desconocido';
 
 export interface VideoCallToPlace {
@@ -124,13 +122,8 @@ export class VideoCallService {
 export const videoCallService = VideoCallService.getInstance();
 
 async function post(path: string, body: unknown): Promise<Record<string, unknown>> {
-  const token = storage.getItem(AUTH_TOKEN_KEY);
-  if (!token) throw new Error('No authentication token found');
-  const response = await timedFetch(BASE + path, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify(body),
-  });
+  if (!getAuthToken()) throw new Error('No authentication token found');
+  const response = await requestService(`/calls${path}`, { method: 'POST', body });
   const answer = asRecord(await response.json());
   if (!response.ok) throw new Error(errorOf(answer, `HTTP ${response.status}`));
   return answer;

@@ -8,6 +8,10 @@ export interface ServiceRequest {
   body?: unknown;
   /** For the whole answer. */
   timeoutMs?: number;
+  /** In place of the session's own. */
+  token?: string | null;
+  /** For a page that goes away: the request still arrives, though nobody reads the answer. */
+  keepalive?: boolean;
 }
 
 /**
@@ -16,20 +20,19 @@ export interface ServiceRequest {
  */
 export function requestService(
   path: string,
-  { method = 'GET', body, timeoutMs }: ServiceRequest = {},
+  { method = 'GET', body, timeoutMs, token, keepalive }: ServiceRequest = {},
 ): Promise<Response> {
   const isForm = body instanceof FormData;
-  const headers = new Headers(serviceHeaders());
+  const headers = new Headers(serviceHeaders(token));
   // With the boundary between its fields, which only the engine knows.
   if (isForm) headers.delete('Content-Type');
   return timedFetch(
     API_URL + path,
-    { method, headers, body: isForm ? body : JSON.stringify(body) },
+    { method, headers, keepalive, body: isForm ? body : JSON.stringify(body) },
     timeoutMs,
   );
 }
 
-export function serviceHeaders(): Record<string, string> {
-  const token = getAuthToken();
+export function serviceHeaders(token = getAuthToken()): Record<string, string> {
   return { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
 }

@@ -1,5 +1,4 @@
-import { API_URL } from '../../core/constants';
-import { getRequestToken, timedFetch } from '../../core/net';
+import { getRequestToken, requestService } from '../../core/net';
 
 export type ReportStage = 'livekit_connect' | 'microphone' | 'camera' | 'lobby_socket';
 
@@ -26,14 +25,11 @@ export function sendClientReport(
 async function post(meetingId: string, report: object, givenToken?: string): Promise<void> {
   const token = givenToken ?? (await getRequestToken());
   if (!token) return;
-  await timedFetch(
-    `${API_URL}/scheduled-meetings/${encodeURIComponent(meetingId)}/client-report`,
-    {
-      method: 'POST',
-      keepalive: true,
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-      body: JSON.stringify(report),
-    },
-    REPORT_TIMEOUT_MS,
-  );
+  await requestService(`/scheduled-meetings/${encodeURIComponent(meetingId)}/client-report`, {
+    method: 'POST',
+    keepalive: true,
+    token,
+    body: report,
+    timeoutMs: REPORT_TIMEOUT_MS,
+  });
 }

@@ -1,6 +1,6 @@
-import { API_URL, UPLOAD_TIMEOUT_MS } from '../../../core/constants';
+import { UPLOAD_TIMEOUT_MS } from '../../../core/constants';
 import { logger } from '../../../core/log';
-import { apiClient, asRecord, safeJsonParse, timedFetch } from '../../../core/net';
+import { apiClient, asRecord, requestService, safeJsonParse } from '../../../core/net';
 import { getAuthToken } from '../../../core/session';
 import { createFingerprintRecording } from './recording';
 
@@ -25,8 +25,7 @@ export const VoiceFingerprintService = {
 
   /** Rejects with a text that the person can be shown. */
   async createFingerprint(recording: Blob, name: string): Promise<VoiceFingerprint> {
-    const token = getAuthToken();
-    if (!token) {
+    if (!getAuthToken()) {
       logger.audio.error('[VoiceFingerprintService] No authentication token found');
       throw new Error('No authentication token');
     }
@@ -34,9 +33,8 @@ export const VoiceFingerprintService = {
     const body = new FormData();
     body.append('audio', recording, 'voice.webm');
     body.append('fingerprint_name', sentName);
-    const headers = { Authorization: `Bearer ${token}` };
-    const request = { method: 'POST', headers, body };
-    const response = await timedFetch(API_URL + PATH, request, UPLOAD_TIMEOUT_MS).catch(() => {
+    const request = { method: 'POST', body, timeoutMs: UPLOAD_TIMEOUT_MS } as const;
+    const response = await requestService(PATH, request).catch(() => {
       throw new Error('Network error - could not reach server');
     });
     const text = await response.text();
