@@ -18,6 +18,8 @@ export interface TavioOptions {
   /** Another build than that of the checkout. */
   program?: string;
   args?: string[];
+  /** Of the engine's DevTools, for who also wants to ask it without this driver. */
+  port?: number;
   env?: Record<string, string>;
 }
 
@@ -49,7 +51,7 @@ export function ownFolders(folder: string): Record<string, string> {
 export async function startTavio(options: TavioOptions): Promise<Tavio> {
   const ownFolder = options.userData ? null : mkdtempSync(join(tmpdir(), 'tavio-'));
   const userData = options.userData ?? join(ownFolder ?? '', 'user');
-  const port = await findFreePort();
+  const port = options.port ?? (await findFreePort());
   const certificate = join(root, '.local', 'service.pem');
   const program = options.program ?? join(root, 'build', 'main.js');
   const child = spawn(process.execPath, [program, ...(options.args ?? [])], {

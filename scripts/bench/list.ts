@@ -1,12 +1,14 @@
+import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import WebSocket from 'ws';
 import { addHistory } from '../../main/store/testing';
 import { startTestService, type TestService, type TestUser } from '../../service/testing';
 import { sessionKept } from '../../tests/sessionKept';
-import { startTavio, type Tavio } from '../../tests/tavio';
+import { findFreePort, startTavio, type Tavio } from '../../tests/tavio';
 import { type Figure, median } from './figure';
 import {
   addGroupMessages,
@@ -27,7 +29,8 @@ const TEXTS = 20;
 export async function measureList(): Promise<Figure[]> {
   const userData = mkdtempSync(join(tmpdir(), 'tavio-bench-'));
   const service = await startTestService();
-  const start = () => startTavio({ apiOrigin: service.origin, userData });
+  const port = await findFreePort();
+  const start = () => startTavio({ apiOrigin: service.origin, userData, port });
   let tavio: Tavio | undefined;
   try {
     const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
@@ -46,7 +49,7 @@ export async function measureList(): Promise<Figure[]> {
     for (let round = 0; round < STARTS; round += 1) {
       await tavio.quit();
       tavio = await start();
-      listMs.push(await (await tavio.page()).evaluate(timeList, CONVERSATION_ROW));
+      listMs.push(await evaluateAlone(port, `(${timeList})('${CONVERSATION_ROW}')`));
     }
     const page = await tavio.page();
     const scrollMs = await scroll(page);
@@ -101,6 +104,35 @@ async function createGroups(service: TestService, { token }: TestUser): Promise<
     ids.push(answer.body.group.id);
   }
   return ids;
+}
+
+/**
+ * In the page of the first window. A driver of whole applications would listen to all that the page
+ * receives, and the list is much.
+ */
+async function evaluateAlone(port: number, expression: string): Promise<number> {
+  for (;;) {
+    const answer = await fetch(`http://127.0.0.1:${port}/json`).catch(() => undefined);
+    const targets = ((await answer?.json()) ?? []) as {
+      url: string;
+      webSocketDebuggerUrl: string;
+    }[];
+    const page = targets.find(({ url }) => url.includes('tavio.localhost'));
+    const value = page && (await evaluateIn(page.webSocketDebuggerUrl, expression));
+    // A page that is still loading may lose what it was asked.
+    if (typeof value === 'number') return value;
+    await wait(20);
+  }
+}
+
+async function evaluateIn(address: string, expression: string): Promise<unknown> {
+  const socket = new WebSocket(address);
+  await once(socket, 'open');
+  const params = { expression, awaitPromise: true, returnByValue: true };
+  socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }));
+  const [answer] = await once(socket, 'message');
+  socket.close();
+  return JSON.parse(String(answer)).result?.result.value;
 }
 
 /** What the texts cost over a time in which nothing happens. */
