@@ -4,6 +4,7 @@ import {
   useOPUS as opus,
   PictureLossIndication,
   ReceiverEstimatedMaxBitrate,
+  type RTCIceCandidateInit,
   RTCPeerConnection,
   type RTCRtpTransceiver,
   RTP_EXTENSION_URI,
@@ -19,7 +20,12 @@ import {
 import type { MediaPacket, Receiver } from '../room';
 import { createDataLine } from './dataLine';
 import { createNumbering } from './numbering';
-import { keepUnusedSections, takeLargestPicture } from './sessionDescription';
+import {
+  isHiddenAddress,
+  keepUnusedSections,
+  leaveOutHiddenAddresses,
+  takeLargestPicture,
+} from './sessionDescription';
 
 export interface ConnectionEvents {
   /** The first packets of a sender name the section on which it sends. */
@@ -86,7 +92,8 @@ export function openConnection(events: ConnectionEvents) {
   return {
     /** `arrange` is called in between, when the sections of the offer are there. */
     async answer(offer: string, arrange: () => void): Promise<string> {
-      await peer.setRemoteDescription({ type: 'offer', sdp: takeLargestPicture(offer) });
+      const sdp = leaveOutHiddenAddresses(takeLargestPicture(offer));
+      await peer.setRemoteDescription({ type: 'offer', sdp });
       listen();
       arrange();
       await peer.setLocalDescription(await peer.createAnswer());
@@ -95,7 +102,9 @@ export function openConnection(events: ConnectionEvents) {
       return keepUnusedSections(peer.localDescription?.sdp ?? '');
     },
 
-    addCandidate: (candidate: object) => peer.addIceCandidate(candidate),
+    async addCandidate(address: RTCIceCandidateInit): Promise<void> {
+      if (!isHiddenAddress(address.candidate ?? '')) await peer.addIceCandidate(address);
+    },
 
     /** From the next answer on, the client receives on this section what the answered function takes. */
     startSending(mid: string, streamId: string): Receiver {

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { keepUnusedSections, readSections, takeLargestPicture } from './sessionDescription';
+import {
+  keepUnusedSections,
+  leaveOutHiddenAddresses,
+  readSections,
+  takeLargestPicture,
+} from './sessionDescription';
 
 const OFFER = [
   'v=0',
@@ -45,4 +50,10 @@ it('gives up no section that rests', () => {
   expect(keepUnusedSections('m=audio 0 UDP\r\nm=video 0 UDP\r\nm=audio 9 UDP')).toBe(
     'm=audio 9 UDP\r\nm=video 9 UDP\r\nm=audio 9 UDP',
   );
+});
+
+it('passes over addresses that only a name stands for', () => {
+  const plain = 'a=candidate:1 1 udp 2113937151 192.0.2.2 50000 typ host\r\n';
+  const hidden = 'a=candidate:2 1 udp 2113937151 0f3c-8d.local 50001 typ host\r\n';
+  expect(leaveOutHiddenAddresses(`a=mid:0\r\n${hidden}${plain}`)).toBe(`a=mid:0\r\n${plain}`);
 });

@@ -37,6 +37,21 @@ export function takeLargestPicture(offer: string): string {
     .join('');
 }
 
+/**
+ * A page that may not use the microphone gives names in place of its addresses, which takes seconds to
+ * look up, and everything else waits. Its connection comes about without them: it calls us.
+ */
+export function isHiddenAddress(candidate: string): boolean {
+  return /^(a=)?candidate:.*\.local /.test(candidate);
+}
+
+export function leaveOutHiddenAddresses(offer: string): string {
+  return offer
+    .split(/(?<=\n)/)
+    .filter((line) => !isHiddenAddress(line))
+    .join('');
+}
+
 /** An unused section has port 0 in our answers, with which a client would give it up for good. */
 export function keepUnusedSections(answer: string): string {
   return answer.replace(/^m=(audio|video) 0 /gm, 'm=$1 9 ');
