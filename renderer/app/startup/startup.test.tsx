@@ -31,7 +31,6 @@ beforeEach(() => {
   vi.spyOn(callSocketService, 'setUserOffline').mockReturnValue();
   vi.spyOn(syncService, 'init').mockResolvedValue();
   vi.spyOn(syncService, 'sync').mockResolvedValue(true);
-  vi.spyOn(useMessagesStore.getState(), 'init').mockResolvedValue();
   vi.spyOn(GroupsStore.getState(), 'init').mockResolvedValue();
   vi.spyOn(ContactsStore.getState(), 'recargarBloqueados').mockResolvedValue();
   vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
@@ -145,7 +144,7 @@ it('starts afresh for the account that the token turns out to belong to', async 
 
   // Ana's answer comes late: the screens are Ben's, and he has none yet.
   await act(async () => answers[0]?.(true));
-  expect(useMessagesStore.getState().init).not.toHaveBeenCalled();
+  expect(GroupsStore.getState().init).not.toHaveBeenCalled();
   expect([startupDone, started.mock.calls.length]).toEqual([false, 0]);
   await act(async () => answers[1]?.(true));
   expect([startupDone, started.mock.calls.length]).toEqual([true, 1]);

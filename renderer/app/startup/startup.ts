@@ -91,11 +91,13 @@ async function start(
     if (!isSynced) {
       logger.general.warn('[App] Sincronizacion fallo, continuando con datos locales');
     }
-    await still(useMessagesStore.getState().init());
-    await still(GroupsStore.getState().init());
     await still(useMessagesStore.getState().loadConversations());
     if (isSynced) clearFirstLoadFailed();
     else markFirstLoadFailed();
+    markStartupDone();
+
+    await still(GroupsStore.getState().init());
+    await still(useMessagesStore.getState().loadConversations());
     void ContactsStore.getState().recargarBloqueados();
     const isConnected = messagingSocketService.isConnected();
     logger.general.info('[App] Mensajería:', isConnected, messagingSocketService.getSocketId());
