@@ -169,7 +169,10 @@ export class MessagingConnection {
     socket.on('connect_error', ({ message }) => {
       onError(message);
       // A network that fails is tried again by the client.
-      if (!socket.active && !isAuthFailure(message)) this.comeBackTo(socket);
+      if (socket.active) return;
+      // Who was let in before may only have met a service that isn't well. Whether the session has
+      // ended is found out by the calls' connection, and then this one is closed.
+      if (!this.isConnecting || !isAuthFailure(message)) this.comeBackTo(socket);
     });
     socket.on('disconnect', (reason) => {
       this.stopHealthCheck();

@@ -151,12 +151,16 @@ describe('without a connection', () => {
     await vi.waitFor(() => expect(received).toHaveBeenLastCalledWith(text('meanwhile')), PATIENCE);
   });
 
-  it.each(['endConnections', 'breakConnections'] as const)(
-    'comes back although the service is not well at first, after %s',
-    async (breakOff) => {
+  it.each([
+    ['endConnections', 'Internal error'],
+    ['breakConnections', 'Internal error'],
+    ['breakConnections', 'Authentication error'],
+  ] as const)(
+    'comes back after %s although the service says "%s" at first',
+    async (breakOff, refusal) => {
       await messaging.connect();
       const connected = listenTo('connect');
-      server.refuse = () => (server.tries.length > 2 ? null : new Error('Internal error'));
+      server.refuse = () => (server.tries.length > 2 ? null : new Error(refusal));
       server[breakOff]();
       await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
     },
