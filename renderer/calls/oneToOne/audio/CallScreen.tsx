@@ -41,10 +41,8 @@ function AudioCall({ call }: { call: CallData }) {
   const route: CallRouteState = useLocation().state ?? {};
   const { phoneLine } = call;
   const isTranslated = call.translationEnabled || phoneLine !== null;
-  const { media, translator, connectedTime, viewState, hangUp } = useAudioCall(call, {
-    ...route,
-    isTranslated,
-  });
+  const audioCall = useAudioCall(call, { ...route, isTranslated });
+  const { media, translator, connectedTime, viewState } = audioCall;
   const volumes = useVolumeSettings('CallScreen');
   const { silenciado, originalVoiceSettings, translationVolumeSettings } = volumes;
   useLiveKitTracks({
@@ -72,6 +70,8 @@ function AudioCall({ call }: { call: CallData }) {
     ? [call.calleeLanguage, call.callerLanguage]
     : [call.callerLanguage, call.calleeLanguage];
   const { waitingForBot, translationStatus } = translator;
+  const isTheirVoiceHeard =
+    call.isRemoteSpeaking && viewState === 'connected' && call.connectionQuality !== 'reconnecting';
 
   return (
     <main className="call-screen stage">
@@ -85,10 +85,7 @@ function AudioCall({ call }: { call: CallData }) {
             username={otherName}
             isRinging={viewState === 'ringing'}
           />
-          <SpeakingIndicator
-            isVisible={call.isRemoteSpeaking && viewState === 'connected'}
-            username={otherName}
-          />
+          <SpeakingIndicator isVisible={isTheirVoiceHeard} username={otherName} />
         </div>
         <CallHeader
           username={otherName || t('common.unknownUser')}
@@ -128,10 +125,10 @@ function AudioCall({ call }: { call: CallData }) {
       <div className="call-screen-controls">
         <CallControls
           microphoneEnabled={media.isMicrophoneEnabled}
-          onToggleMicrophone={media.toggleMicrophone}
+          onToggleMicrophone={audioCall.toggleMicrophone}
           speakerEnabled={!silenciado}
           onToggleSpeaker={volumes.alternarSilencio}
-          onEndCall={hangUp}
+          onEndCall={audioCall.hangUp}
           canEndCall={!['ending', 'ended', 'error'].includes(viewState)}
         />
       </div>

@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
@@ -95,6 +96,14 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     translator,
     connectedTime,
     viewState: viewState(),
+    async toggleMicrophone() {
+      try {
+        await media.toggleMicrophone();
+      } catch (error) {
+        logger.call.error('[CallScreen] El micrófono no cambia:', error);
+        showErrorNotice(i18next.t('call.microphoneFailed'));
+      }
+    },
     async hangUp() {
       setIsHangingUp(true);
       translator.clearTranslationTimers();

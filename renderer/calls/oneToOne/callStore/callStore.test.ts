@@ -97,6 +97,14 @@ describe('a call that this person makes', () => {
     expect(call().callState).toBe('error');
   });
 
+  it('does not take the place of one that goes on', async () => {
+    await call().initiateCall(TO_BEN);
+    hear('call_answered', { call_session_id: 's1' });
+    expect(await call().initiateCall({ ...TO_BEN, calleeId: 'eva' })).toBe(false);
+    expect(call()).toMatchObject({ callState: 'connected', calleeId: 'ben' });
+    expect(service.count('POST /calls/initiate')).toBe(1);
+  });
+
   it('is ended again when it begins after another one rings here', async () => {
     service.replies['POST /calls/initiate'] = () => {
       hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });

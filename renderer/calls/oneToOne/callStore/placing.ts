@@ -2,7 +2,13 @@ import i18next from 'i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { type CallToPlace, callService } from '../../api';
-import { type CallActions, type GetState, NO_CALL, type SetState } from './callState';
+import {
+  type CallActions,
+  type CallData,
+  type GetState,
+  NO_CALL,
+  type SetState,
+} from './callState';
 import { languageOverrides, resolveTranslationFlag } from './rules';
 
 const STILL_IN_A_CALL = 'already have an active call';
@@ -12,6 +18,12 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
   return {
     async initiateCall(request) {
       const { sourceLanguage, targetLanguage, calleeId, calleeUsername } = request;
+      if (isInCall(get())) {
+        // The service would have to end it, and its window could not show the new one.
+        logger.call.warn('[callStore] Ya hay una llamada en marcha');
+        showErrorNotice(i18next.t('call.errors.couldNotStart'));
+        return false;
+      }
       const callStartTime = Date.now();
       set({
         // What comes late of the call before must not meet this one.
@@ -70,6 +82,12 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
       }
     },
   };
+}
+
+/** A call that only rings here is none yet. */
+function isInCall({ callState, callDirection }: CallData): boolean {
+  const isCalling = callState === 'ringing' && callDirection === 'outgoing';
+  return isCalling || callState === 'connecting' || callState === 'connected';
 }
 
 /** The service may still hold a call that nobody has ended: it is ended, and the call tried once more. */

@@ -1,0 +1,122 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { CallWindowRecord } from '../../../bridge';
+import texts from '../../../locales/es.json';
+import { i18nReady } from '../../core/language';
+import { markTokenRestored } from '../../core/session';
+import { type CallEvents, callSocketService } from '../../core/sockets';
+import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../core/testing';
+import { callStore } from '../oneToOne/callStore';
+import { IncomingCallHandler } from '.';
+import { ringtoneService } from './ringtoneService';
+
+const { incomingCall } = texts;
+const FROM_BEN = {
+  call_session_id: 's1',
+  caller_id: 'ben',
+  caller_username: 'Ben Lee',
+  caller_language: 'en',
+  callee_language: 'es',
+  translation_enabled: true,
+};
+const open = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as object);
+let windowClosed = () => {};
+let service: ReturnType<typeof fakeService>;
+let screen: OpenedScreen;
+
+const hear = <Name extends keyof CallEvents>(event: Name, payload: CallEvents[Name]) =>
+  act(async () => Reflect.get(callSocketService, 'bus').emit(event, payload));
+
+beforeAll(async () => void (await i18nReady));
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
+  vi.stubGlobal('AudioContext', FakeAudio);
+  vi.stubGlobal('desktopApi', {
+    startRingtone: async () => true,
+    stopRingtone: async () => true,
+    callWindow: {
+      open,
+      onCallWindowClosed(listener: () => void) {
+        windowClosed = listener;
+        return () => {};
+      },
+    },
+  });
+  markTokenRestored();
+  signInAs('ana');
+  service = fakeService();
+  service.replies['POST /calls/accept'] = { body: { callee_token: 'key', livekit_url: 'wss://r' } };
+  service.replies['POST /calls/end'] = {};
+  service.replies['POST /calls/reject'] = {};
+  screen = await openScreen(<IncomingCallHandler />);
+});
+afterEach(async () => {
+  await screen.unmount();
+  callStore.getState().resetCall();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+});
+
+/** Only what the ringing needs; what it plays is nobody's business here. */
+class FakeAudio {
+  state = 'running';
+  currentTime = 0;
+  createOscillator = () => {
+    throw new Error('No sound here');
+  };
+  async close() {}
+}
+
+it('rings until somebody answers, and hands the call over to its own window', async () => {
+  await hear('incoming_call', FROM_BEN);
+  expect(ringtoneService.isRinging()).toBe(true);
+  expect(screen.text()).toContain(`${incomingCall.withTranslation} · EN → ES`);
+  await screen.press(incomingCall.accept);
+  expect(ringtoneService.isRinging()).toBe(false);
+  expect(open.mock.lastCall?.[0]).toMatchObject({
+    type: 'audio',
+    callDirection: 'incoming',
+    liveKitToken: 'key',
+    remoteUserId: 'ben',
+    sourceLanguage: 'es',
+    targetLanguage: 'en',
+  });
+  await act(async () => windowClosed());
+  expect(service.count('POST /calls/end')).toBe(1);
+});
+
+it.each([
+  [{ success: true, alreadyOpen: true }, 1, ''],
+  [{ success: false, error: 'no display' }, 0, '/call '],
+])('leaves nobody waiting when the window answers %j', async (answer, ended, place) => {
+  open.mockResolvedValueOnce(answer);
+  await hear('incoming_call', FROM_BEN);
+  await screen.press(incomingCall.accept);
+  await vi.waitFor(() => expect(service.count('POST /calls/end')).toBe(ended));
+  expect(screen.text()).toContain(place);
+});
+
+it('falls silent when it is declined, or when the caller gives up', async () => {
+  await hear('incoming_call', FROM_BEN);
+  await hear('call_ended', { call_session_id: 'other' });
+  expect(ringtoneService.isRinging()).toBe(true);
+  await hear('call_ended', { call_session_id: 'S1' });
+  expect([ringtoneService.isRinging(), callStore.getState().callState]).toEqual([false, 'idle']);
+  await hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
+  await screen.press(incomingCall.decline);
+  expect(ringtoneService.isRinging()).toBe(false);
+  expect(service.requests.at(-1)?.body).toMatchObject({ reason: 'rejected' });
+});
+
+it('shows the number of a telephone, and hides a hidden one', async () => {
+  const call = { ...FROM_BEN, kind: 'phone_number', line: { id: 7, number: '+34912345678' } };
+  await hear('incoming_call', { ...call, caller: { phone: '+4915112345678' } });
+  expect(screen.text()).toContain('+49 151 123 456 78');
+  expect(screen.text()).toContain('+34 912 345 678');
+  await hear('call_ended', { call_session_id: 's1' });
+  await hear('incoming_call', { ...call, call_session_id: 's2' });
+  expect(screen.text()).toContain(incomingCall.hiddenNumber);
+});
