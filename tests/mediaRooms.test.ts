@@ -37,7 +37,6 @@ beforeAll(async () => {
     env: { ...process.env, ...ownFolders(folder) } as Record<string, string>,
     args: [
       '--use-fake-device-for-media-stream=fps=10',
-      '--use-fake-ui-for-media-stream',
       '--autoplay-policy=no-user-gesture-required',
       '--ignore-certificate-errors',
     ],
@@ -51,9 +50,10 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** Joins with a microphone, and listens to whatever the test asks for. */
-async function joinAs(identity: string, language: string): Promise<Page> {
-  const page = await browser.newPage({ ignoreHTTPSErrors: true });
+/** Joins, and listens to whatever the test asks for. */
+async function joinAs(identity: string, language: string, speaks = true): Promise<Page> {
+  const permissions = speaks ? ['microphone', 'camera'] : [];
+  const page = await browser.newPage({ ignoreHTTPSErrors: true, permissions });
   await page.addInitScript(() => {
     window.sockets = [];
     window.WebSocket = class extends WebSocket {
@@ -91,10 +91,10 @@ async function joinAs(identity: string, language: string): Promise<Page> {
         }, 20);
       });
       await room.connect(address, pass, { autoSubscribe: false });
-      await room.localParticipant.setMicrophoneEnabled(true);
     },
     [rooms.addressFor(rooms.host), pass],
   );
+  if (speaks) await page.evaluate(() => window.room.localParticipant.setMicrophoneEnabled(true));
   return page;
 }
 
@@ -135,6 +135,13 @@ it('lets people hear and read each other in their own language', async () => {
   rooms.setLanguages('call', 'bea', { listenLanguage: 'fr' });
   await listenTo(bea, 'translator_call#ana', 'translator_voice_fr');
   await hear(bea, 'translator_voice_fr');
+});
+
+it('lets somebody listen who may not use a microphone', async () => {
+  const cai = await joinAs('cai', 'en', false);
+  await listenTo(cai, 'translator_call#ana', 'translator_voice_en');
+  await hear(cai, 'translator_voice_en');
+  await cai.evaluate(() => window.room.disconnect());
 });
 
 it('follows the language that somebody declares', async () => {
