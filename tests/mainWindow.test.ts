@@ -37,7 +37,6 @@ async function start(...args: string[]) {
 
 const conversation = (text: string) =>
   page.getByRole('listitem').filter({ hasText: text }).getByRole('button').first();
-const address = () => new URL(page.url()).hash;
 const strip = () => page.getByText(spanish.errors.sinConexionConElServidor);
 
 async function press(...keys: string[]) {
@@ -49,7 +48,7 @@ it('takes who followed a link there, as soon as they have signed in', async () =
   await page.getByLabel(spanish.login.password, { exact: true }).fill(lucia.password);
   await press('Enter');
   await conversation('Marta Ruiz').waitFor();
-  await expect.poll(address, PATIENCE).toBe('#/meetings/join');
+  await page.getByRole('heading', { name: spanish.meetings.joinByCode.title }).waitFor();
 });
 
 it('finds, opens and deletes a conversation with nothing but the keyboard', async () => {
@@ -58,7 +57,7 @@ it('finds, opens and deletes a conversation with nothing but the keyboard', asyn
   await conversation('Marta Ruiz').waitFor({ state: 'detached' });
   // Past the button for a new group and the filters.
   await press('Tab', 'Tab', 'Tab', 'Enter');
-  await expect.poll(address, PATIENCE).toMatch(/^#\/chat\//);
+  await page.getByRole('log').waitFor();
   // The row's options, where deleting comes last, and the question, whose safe answer comes first.
   await press('Tab', 'Enter', 'End', 'Enter', 'Tab', 'Enter');
   await page.getByText(spanish.conversations.noSearchResults).waitFor();

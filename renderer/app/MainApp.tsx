@@ -1,5 +1,4 @@
 import { useEffect } from 'react';
-import { HashRouter } from 'react-router';
 import { IncomingCallHandler } from '../calls';
 import { AuthStore } from '../core/session';
 import { sweepExpiredEntries } from '../core/sweepExpiredEntries';
@@ -12,7 +11,7 @@ import {
   useNotificationPermission,
 } from './listeners';
 import { NoticeToast } from './NoticeToast';
-import { AppRoutes } from './routes';
+import { AccountRouter, AppRoutes } from './routes';
 import {
   useBadge,
   useConnectionCare,
@@ -42,14 +41,14 @@ export function MainApp() {
     <WindowProviders>
       <UpdateNotification />
       <NoticeToast />
-      <HashRouter>
+      <AccountRouter>
         <DeepLinkListener />
         <TrayTextsSync />
         <MeetingRemindersListener enabled={isAuthenticated} />
         {isAuthenticated && <IncomingCallHandler />}
         {isAuthenticated && <NotificationHandler />}
         <AppRoutes />
-      </HashRouter>
+      </AccountRouter>
     </WindowProviders>
   );
 }

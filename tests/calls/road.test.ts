@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, it } from 'vitest';
 import { next, startTestService, type TestService, textMessage } from '../../service/testing';
 import { type Caller, startCaller } from './caller';
 
@@ -88,5 +88,5 @@ it('lets somebody who is alone here talk to one of the sample people', async () 
   const closed = window.waitForEvent('close');
   await ana.press(window, ana.texts.call.endCall);
   await closed;
-  expect(ana.main.url()).toContain('/chat/');
+  await ana.main.getByRole('log').waitFor();
 });

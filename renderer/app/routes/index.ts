@@ -1,1 +1,2 @@
+export { AccountRouter } from './AccountRouter';
 export { AppRoutes } from './AppRoutes';

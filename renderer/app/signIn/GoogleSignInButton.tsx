@@ -1,9 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { continueWithGoogle, type GoogleAttempt } from '../../core/session';
-import { Button } from '../../core/ui';
+import { Button, Spinner } from '../../core/ui';
 
-export interface GoogleSignInButtonProps extends GoogleAttempt {
+export interface GoogleSignInButtonProps extends Omit<GoogleAttempt, 'signal'> {
   /** Asked first. When it says no, nothing happens. */
   puedeEntrar?(): boolean;
   disabled?: boolean;
@@ -12,17 +12,28 @@ export interface GoogleSignInButtonProps extends GoogleAttempt {
 export function GoogleSignInButton({ puedeEntrar, disabled, ...attempt }: GoogleSignInButtonProps) {
   const { t } = useTranslation();
   const [isBusy, setIsBusy] = useState(false);
+  const running = useRef<AbortController>(undefined);
+  useEffect(() => () => running.current?.abort(), []);
 
   async function enter() {
     if (puedeEntrar && !puedeEntrar()) return;
+    running.current?.abort();
+    const own = new AbortController();
+    running.current = own;
     setIsBusy(true);
-    await continueWithGoogle(attempt);
-    setIsBusy(false);
+    await continueWithGoogle({ ...attempt, signal: own.signal });
+    if (running.current === own) setIsBusy(false);
   }
 
+  // Nobody hears of a closed browser tab: as long as only the browser is waited for, a press begins anew.
   return (
-    <Button variant="outline" isLoading={isBusy} disabled={disabled && !isBusy} onClick={enter}>
-      <GoogleMark />
+    <Button
+      variant="outline"
+      isLoading={isBusy && disabled}
+      disabled={disabled && !isBusy}
+      onClick={enter}
+    >
+      {isBusy ? <Spinner size={18} label="" /> : <GoogleMark />}
       {t('google.button')}
     </Button>
   );

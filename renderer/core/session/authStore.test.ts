@@ -183,14 +183,18 @@ describe('a restored session', () => {
     expect(around.stored.get('auth-storage')).toMatchObject({ state: { isAuthenticated: false } });
   });
 
-  it("goes by the token's account when the record is another one's", async () => {
+  it.each([
+    ["the token is another one's than the record", 'validateSession'],
+    ['somebody else signs in', 'login'],
+  ] as const)('is cleared away before the next person is there, when %s', async (_case, way) => {
     around.leaveSession(ANA, 'token-of-ben');
     around.replies['POST /auth/validate-token'] = { body: { user: BEN } };
+    around.replies['POST /auth/login'] = { body: { token: 'token-of-ben', user: BEN } };
     const { state, currentAccountId } = await openWindow();
     const heldWhenTold: unknown[] = [];
     const tell = () => heldWhenTold.push(currentAccountId());
     window.addEventListener('auth:otra-cuenta', tell, { signal: listeners.signal });
-    expect(await state().validateSession()).toBe(true);
+    expect(await state()[way]('ben@example.org', 'secret')).toBe(true);
     expect(heldWhenTold).toEqual(['ana']);
     expect(currentAccountId()).toBe('ben');
   });

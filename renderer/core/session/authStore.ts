@@ -257,6 +257,7 @@ async function begin(): Promise<void> {
 /** The last step of every way in. */
 async function enter(state: Partial<AuthState>): Promise<void> {
   isSessionKnown = true;
+  if (state.user && get().isAuthenticated) leaveOtherAccount(state.user);
   set({ ...state, isAuthenticated: true, faltaPorHacer: null, isLoading: false });
   const { user } = get();
   // The settings of the person before are gone, the language of the screens among them.
@@ -318,14 +319,18 @@ function validateOnceConnected(): void {
 
 /** Token and record are stored apart, so they can belong to two accounts. The token wins. */
 function takeTokenOwner(owner: UserRecord): void {
-  const { user } = get();
-  if (user && user.id !== owner.id) {
-    logger.auth.warn(
-      `[AuthStore] El testigo es de ${owner.id} y lo guardado era de ${user.id}: se limpia`,
-    );
-    window.dispatchEvent(new Event('auth:otra-cuenta'));
-  }
+  leaveOtherAccount(owner);
   set({ user: owner, isLoading: false });
+}
+
+/** Clears the window of what belongs to somebody else than its next person. */
+function leaveOtherAccount(owner: UserRecord): void {
+  const { user } = get();
+  if (!user || user.id === owner.id) return;
+  logger.auth.warn(
+    `[AuthStore] El testigo es de ${owner.id} y lo guardado era de ${user.id}: se limpia`,
+  );
+  window.dispatchEvent(new Event('auth:otra-cuenta'));
 }
 
 async function goOnline(): Promise<void> {

@@ -38,10 +38,28 @@ it.each([
   AuthStore.setState({ entrarConGoogle });
   const seen: unknown[] = [];
   await continueWithGoogle({
+    signal: new AbortController().signal,
     alEntrar: (creada) => seen.push(['in', creada]),
     alFaltarCasillas: (names) => seen.push(['consents', names]),
     onError: (text) => seen.push(['error', text]),
   });
   expect(seen).toEqual(told);
   expect(entrarConGoogle).toHaveBeenCalledTimes(entry ? 1 : 0);
+});
+
+it.each([
+  ['its screen has gone', (screen: AbortController) => screen.abort()],
+  ['somebody has signed in', () => AuthStore.setState({ isAuthenticated: true })],
+])('ends without a word when %s before the browser comes back', async (_case, happen) => {
+  const screen = new AbortController();
+  vi.mocked(GoogleSignIn).mockImplementation(async () => {
+    happen(screen);
+    return identity;
+  });
+  const entrarConGoogle = vi.fn();
+  AuthStore.setState({ entrarConGoogle });
+  const tell = vi.fn();
+  await continueWithGoogle({ signal: screen.signal, alEntrar: tell, onError: tell });
+  expect([entrarConGoogle.mock.calls, tell.mock.calls]).toEqual([[], []]);
+  AuthStore.setState({ isAuthenticated: false });
 });

@@ -1,10 +1,13 @@
 import i18next from 'i18next';
+import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
 import { AuthStore } from './authStore';
 import { GoogleSignIn } from './googleSignIn';
 import type { ConsentName, Consents } from './signUpSteps';
 
 export interface GoogleAttempt {
+  /** Gives it up: its screen has gone, or the person began anew. */
+  signal: AbortSignal;
   consentimientos?: Consents;
   /** `creada`: the first-run profile comes next. */
   alEntrar(creada: boolean): void;
@@ -15,15 +18,20 @@ export interface GoogleAttempt {
 
 /** One press of the Google button, from the browser to the session. Ends quietly when given up. */
 export async function continueWithGoogle(attempt: GoogleAttempt): Promise<void> {
+  const { signal } = attempt;
   const fail = (line: string, reason: unknown) => {
+    if (signal.aborted) return;
     logger.auth.error(line, reason);
     attempt.onError(i18next.t('google.failed'));
   };
+  signal.addEventListener('abort', closeLoopback);
   try {
     const identity = await GoogleSignIn({
       titulo: i18next.t('google.backTitle'),
       cuerpo: i18next.t('google.backBody'),
     });
+    // The browser may come back after somebody has signed in here: the window is theirs now.
+    if (signal.aborted || AuthStore.getState().isAuthenticated) return;
     if (identity.tipo === 'cancelado') return;
     if (identity.tipo === 'fallo') return fail('[Google] No se pudo entrar:', identity.motivo);
 
@@ -36,5 +44,11 @@ export async function continueWithGoogle(attempt: GoogleAttempt): Promise<void> 
     fail('[Google] El backend no aceptó el token:', entry.error);
   } catch (error) {
     fail('[Google] Se rompió el intento de entrar:', error);
+  } finally {
+    signal.removeEventListener('abort', closeLoopback);
   }
+}
+
+function closeLoopback(): void {
+  if (hasDesktop()) desktopApi.google.cancelar().catch(() => {});
 }

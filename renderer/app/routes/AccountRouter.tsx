@@ -1,0 +1,44 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { MemoryRouter, useNavigate } from 'react-router';
+import { AuthStore } from '../../core/session';
+import { listen } from '../listen';
+
+/**
+ * Its history ends with the account, so that "back" leads nobody into what the person before had
+ * open. It lies in memory: the engine keeps a list of the addresses that it sees.
+ */
+export function AccountRouter({ children }: { children: ReactNode }) {
+  const accountId = AuthStore((state) => (state.isAuthenticated && state.user?.id) || null);
+  const [history, setHistory] = useState({ accountId, number: 0 });
+  if (history.accountId !== accountId) {
+    // Who signs in goes on from there.
+    setHistory({ accountId, number: history.number + (history.accountId ? 1 : 0) });
+  }
+  return (
+    <MemoryRouter key={history.number}>
+      <HistoryKeys />
+      {children}
+    </MemoryRouter>
+  );
+}
+
+/** The engine's own "back" and "forward" know only its own history. */
+function HistoryKeys() {
+  const navigate = useNavigate();
+  useEffect(() => {
+    const stops = [
+      listen<MouseEvent>(window, 'mouseup', ({ button }) => {
+        if (button === 3) navigate(-1);
+        if (button === 4) navigate(1);
+      }),
+      listen<KeyboardEvent>(window, 'keydown', ({ key, altKey }) => {
+        if (altKey && key === 'ArrowLeft') navigate(-1);
+        if (altKey && key === 'ArrowRight') navigate(1);
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [navigate]);
+  return null;
+}
