@@ -125,6 +125,8 @@ function explainRefusal(refusal: Extract<TextTranslation, { ok: false }>, t: TFu
       return t('chat.translateSameLanguage');
     case 'sinIdiomaDePartida':
       return t('chat.translateUnknownSource');
+    case 'sinConexion':
+      return t('files.uploadErrors.connection');
     case 'parNoSoportado':
       return t('chat.translatePairUnavailable', {
         origen: languageName(refusal.origen, t),

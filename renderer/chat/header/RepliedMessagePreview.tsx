@@ -32,10 +32,10 @@ export function RepliedMessagePreview(props: RepliedMessagePreviewProps) {
     <Box
       {...(onJump && { type: 'button' })}
       className={className}
-      style={isMine ? undefined : { borderColor: color }}
+      style={isMine ? undefined : ({ '--speaker': color } as object)}
       onClick={onJump}
     >
-      <span dir="auto" className="replied-message-author" style={{ color: isMine ? '' : color }}>
+      <span dir="auto" className="replied-message-author">
         {name || (isOwn ? t('chat.you') : contactUsername)}
       </span>
       <ReplyQuote cita={cita} />

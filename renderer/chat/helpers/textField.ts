@@ -22,6 +22,11 @@ export function insertAtCaret(
   return field.value;
 }
 
+/** Of the chat in this window, to go on writing. */
+export function focusComposer(): void {
+  focusEnd(document.querySelector('.composer:not([hidden]) .composer-field'));
+}
+
 /** To write on where the text ends. */
 export function focusEnd(field: HTMLTextAreaElement | null): void {
   field?.focus();

@@ -1,15 +1,12 @@
 import { Forward } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isDarkColor, speakerColor } from '../../core/colors';
-import { formatTimeHM } from '../../core/times';
-import { useTheme } from '../../core/ui';
 import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
 import { InlineEditBox } from './InlineEditBox';
 import { MessageBubble } from './MessageBubble';
 import { messageMenu } from './messageMenu';
 import { OptionsButton } from './OptionsButton';
-import { SendStatusIcon } from './SendStatusIcon';
+import { useItemBubble } from './useItemBubble';
 import './ChatMessageItem.css';
 
 /** In pixels. */
@@ -53,39 +50,23 @@ export const ChatMessageItem = memo(function ChatMessageItem(props: ChatMessageI
 
 function Message(props: ChatMessageItemProps & { startEdit(): void }) {
   const { item, selection } = props;
-  const { isMine, author, status, sentAt, translation } = item;
-  const { t, i18n } = useTranslation();
-  const { colors } = useTheme().theme;
+  const { translation } = item;
+  const { t } = useTranslation();
+  const bubble = useItemBubble(item);
   const entries = () => messageMenu(props, t);
   const isSelecting = selection?.active;
 
   return (
     <MessageBubble
+      {...bubble}
       {...(isSelecting
-        ? selectable(item, selection, t('chat.contextMenu.select'))
+        ? { ...selectable(item, selection, t('chat.contextMenu.select')), status: undefined }
         : {
             topRight: entries().length > 0 && (
               <OptionsButton entries={entries} menuHeight={MENU_HEIGHT} />
             ),
-            status: isMine && status && <SendStatusIcon status={status} />,
           })}
-      isMine={isMine}
-      bubbleColor={isMine ? colors.primary : colors.surface}
-      timeColor={colors.textSecondary}
-      time={sentAt > 0 ? formatTimeHM(sentAt, i18n.language) : ''}
-      edited={item.edited}
-      editedLabel={t('call.chat.edited')}
       header={props.replyPreview}
-      senderColor={speakerColor(author.id, { sobreFondoOscuro: isDarkColor(colors.surface) })}
-      senderName={
-        !isMine &&
-        author.name && (
-          <>
-            {author.name}
-            {author.isGuest && <span className="message-guest"> {t('call.chat.guestTag')}</span>}
-          </>
-        )
-      }
     >
       {item.forwarded && (
         <p className="message-forwarded">

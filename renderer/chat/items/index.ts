@@ -24,3 +24,4 @@ export {
 } from './translateTextMessage';
 export { parseDirectTyping, parseGroupTyping } from './typingSignals';
 export { CHAT_CAPABILITIES, type ConversationAdapter, useChatAdapter } from './useChatAdapter';
+export { useItemBubble } from './useItemBubble';

@@ -12,6 +12,7 @@ import {
 } from 'lucide-react';
 import { copyToClipboard } from '../../core/copyToClipboard';
 import type { MenuEntry } from '../../core/ui';
+import { focusComposer } from '../helpers/textField';
 import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
 
 interface MessageMenuOptions extends ChatItemActions {
@@ -39,7 +40,11 @@ export function messageMenu(options: MessageMenuOptions, t: TFunction): MenuEntr
       onTranslate &&
       item.text &&
       entry(Languages, t('chat.contextMenu.translate'), () => onTranslate(item)),
-    item.text && entry(Copy, t('chat.copy'), () => copyToClipboard(item.text)),
+    item.text &&
+      entry(Copy, t('chat.copy'), () => {
+        void copyToClipboard(item.text);
+        focusComposer();
+      }),
     capabilities.forward &&
       onForward &&
       entry(Forward, t('chat.contextMenu.forward'), () => onForward(item)),

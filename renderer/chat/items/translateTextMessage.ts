@@ -1,10 +1,11 @@
 import type { MessageRow } from '../../../bridge';
 import { languageDetection, translationService } from '../../conversations';
 import { logger } from '../../core/log';
+import { callSocketService } from '../../core/sockets';
 
 export type TextTranslation =
   | { ok: true; texto: string }
-  | { ok: false; motivo: 'fallo' | 'sinIdiomaDePartida' | 'mismoIdioma' }
+  | { ok: false; motivo: 'fallo' | 'sinConexion' | 'sinIdiomaDePartida' | 'mismoIdioma' }
   /** With the codes of both languages. */
   | { ok: false; motivo: 'parNoSoportado'; origen: string; destino: string };
 
@@ -25,9 +26,9 @@ export async function translateTextMessage(
     return { ok: false, motivo: 'mismoIdioma' };
   }
   const texto = await translationService.translateText(row.text, source, targetLanguage);
-  return texto
-    ? { ok: true, texto }
-    : { ok: false, motivo: 'parNoSoportado', origen: source, destino: targetLanguage };
+  if (texto) return { ok: true, texto };
+  if (!callSocketService.isConnected()) return { ok: false, motivo: 'sinConexion' };
+  return { ok: false, motivo: 'parNoSoportado', origen: source, destino: targetLanguage };
 }
 
 export async function sourceLanguageOf(

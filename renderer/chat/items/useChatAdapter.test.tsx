@@ -2,7 +2,11 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
 import { translationService, useMessagesStore } from '../../conversations';
-import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import {
+  callSocketService,
+  type MessagingEvents,
+  messagingSocketService,
+} from '../../core/sockets';
 import { render } from '../../core/testing';
 import { type ConversationAdapter, useChatAdapter } from './useChatAdapter';
 
@@ -108,7 +112,10 @@ it('translates a message once and keeps the translation', async () => {
   const kept = { translated_text: 'Hello', translated_to: 'en', translation_timestamp: NOW };
   expect(updateMessage.mock.calls).toEqual([['m1', kept]]);
   translate.mockResolvedValue(null);
+  const isConnected = vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
   expect(await adapter.translate(message, 'eu')).toEqual({ ok: false, reason: 'parNoSoportado' });
+  isConnected.mockReturnValue(false);
+  expect(await adapter.translate(message, 'eu')).toEqual({ ok: false, reason: 'sinConexion' });
 });
 
 it('names who is typing in this conversation, until they stop, send or fall silent', async () => {

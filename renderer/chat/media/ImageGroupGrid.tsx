@@ -1,8 +1,16 @@
 import { Forward, Info, Trash2 } from 'lucide-react';
+import { type MouseEvent, type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
-import { classNames, type MenuEntry } from '../../core/ui';
-import { OptionsButton } from '../items';
-import type { ChatItemActions, ConversationItem, ImageGroupGridProps } from '../types';
+import type { MenuEntry } from '../../core/ui';
+import { MessageBubble, OptionsButton, useItemBubble } from '../items';
+import type {
+  ChatItem,
+  ChatItemActions,
+  ChatItemStatus,
+  ConversationItem,
+  ImageGroupGridProps,
+} from '../types';
 import { ImageMessage } from './ImageMessage';
 import './ImageGroupGrid.css';
 
@@ -11,30 +19,53 @@ const MAX_TILES = 4;
 const TILE_SIZE = 116;
 const MENU_HEIGHT = 150;
 
+/** From the one that wants most to be known. */
+const STATUSES: ChatItemStatus[] = ['failed', 'sending', 'sent', 'delivered', 'read'];
+
 /** Pictures that somebody sent one after the other. */
 export function ImageGroupGrid({ items, ...actions }: ImageGroupGridProps) {
-  const hidden = items.length - MAX_TILES;
+  const [isWhole, setIsWhole] = useState(false);
+  const last = items.at(-1);
+  const shown = isWhole ? items : items.slice(0, MAX_TILES);
+  const hidden = items.length - shown.length;
+  if (!last) return null;
   return (
-    <div className={classNames('image-group', items[0]?.isMine && 'image-group-own')}>
-      {items.slice(0, MAX_TILES).map((item, index) => (
+    <RunBubble item={{ ...last, status: leastStatus(items) }}>
+      {shown.map((item, index) => (
         <ImageGroupTile
           key={item.id}
           {...actions}
           item={item}
-          plusN={index === MAX_TILES - 1 ? hidden : 0}
+          plusN={index === shown.length - 1 ? hidden : 0}
+          onMore={() => setIsWhole(true)}
         />
       ))}
-    </div>
+    </RunBubble>
   );
+}
+
+function RunBubble({ item, children }: { item: ChatItem; children: ReactNode }) {
+  return (
+    <MessageBubble {...useItemBubble(item)}>
+      <div className="image-group">{children}</div>
+    </MessageBubble>
+  );
+}
+
+function leastStatus(items: ChatItem[]): ChatItemStatus | undefined {
+  return STATUSES.find((status) => items.some((item) => item.status === status));
 }
 
 export interface ImageGroupTileProps extends Omit<ChatItemActions, 'onTranslate'> {
   item: ConversationItem;
   /** How many more there are. */
   plusN: number;
+  /** Shows them. */
+  onMore?(): void;
 }
 
-export function ImageGroupTile({ item, plusN, onForward, onInfo, onDelete }: ImageGroupTileProps) {
+export function ImageGroupTile(props: ImageGroupTileProps) {
+  const { item, plusN, onMore, onForward, onInfo, onDelete } = props;
   const { t } = useTranslation();
   const entries: MenuEntry[] = [];
   if (onForward) {
@@ -50,10 +81,22 @@ export function ImageGroupTile({ item, plusN, onForward, onInfo, onDelete }: Ima
     const icon = <Trash2 size={16} />;
     entries.push({ label, icon, onSelect: () => onDelete(item), destructive: true });
   }
+  const showMore = ({ currentTarget }: MouseEvent) => {
+    const tile = currentTarget.parentElement;
+    flushSync(() => onMore?.());
+    // The button that was pressed is gone.
+    tile?.querySelector('button')?.focus();
+  };
   return (
     <div className="image-group-tile">
-      <ImageMessage message={item.raw} isLocal={item.isMine} square maxWidth={TILE_SIZE} />
-      {plusN > 0 && <span className="media-veil image-group-more">+{plusN}</span>}
+      <div inert={plusN > 0}>
+        <ImageMessage message={item.raw} isLocal={item.isMine} square maxWidth={TILE_SIZE} />
+      </div>
+      {plusN > 0 && (
+        <button type="button" className="image-group-more" onClick={showMore}>
+          +{plusN}
+        </button>
+      )}
       {entries.length > 0 && <OptionsButton entries={() => entries} menuHeight={MENU_HEIGHT} />}
     </div>
   );

@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import type { MessageRow } from '../../../bridge';
 import { i18nReady } from '../../core/language';
 import { render } from '../../core/testing';
-import type { ConversationItem } from '../types';
+import type { ChatItemStatus, ConversationItem } from '../types';
 import { groupConsecutiveImages, ImageGroupGrid, VideoPlayer } from '.';
 import { steppedZoom } from './ImageViewer';
 import { pictureSize } from './pictureSize';
@@ -39,14 +39,32 @@ it('gathers pictures that one person sent one after the other', () => {
 });
 
 it.each([
-  [4, 4, ''],
-  [6, 4, '+2'],
-])('shows of %i pictures %i, and how many are left', async (count, tiles, rest) => {
+  [4, ''],
+  [6, '+2'],
+])('shows of %i pictures four, and the others on request', async (count, rest) => {
   const items = Array.from({ length: count }, (_, index) => item(`p${index}`));
   const { container, unmount } = await render(<ImageGroupGrid items={items} />);
-  expect(container.querySelectorAll('.image-group-tile')).toHaveLength(tiles);
-  expect(container.textContent).toBe('Imagen expirada'.repeat(tiles) + rest);
+  const PICTURE = 'Imagen expirada';
+  expect(container.textContent).toBe(PICTURE.repeat(4) + rest);
+  await act(async () => container.querySelector<HTMLElement>('.image-group-more')?.click());
+  expect(container.textContent).toBe(PICTURE.repeat(count));
   await unmount();
+});
+
+it('says of a run of pictures who sent it and when, and of an own one what became of it', async () => {
+  const author = { id: 'ana', name: 'Ana', isGuest: false };
+  const theirs = ['a', 'b'].map((id) => ({ ...item(id), author, sentAt: 1 }));
+  const own = (status: ChatItemStatus) => ({ ...item(status, 'me'), status });
+  const page = await render(
+    <>
+      <ImageGroupGrid items={theirs} />
+      <ImageGroupGrid items={[own('read'), own('failed'), own('sent')]} />
+    </>,
+  );
+  const [first, second] = page.container.querySelectorAll('.message');
+  expect(first?.textContent).toMatch(/^Ana.*\d\d:\d\d$/);
+  expect(second?.querySelector('.send-status-failed')).not.toBeNull();
+  await page.unmount();
 });
 
 const USUAL = { maxWidth: 200, maxHeight: 240, square: false };

@@ -43,8 +43,7 @@ export function ChatScreen() {
   )?.code;
   const adapter = useOwnAdapter(conversation);
   const modals = useChatModals();
-  const { selection, cancelSelection, ...selected } = useMessageSelection();
-  const selectedMessages = selected.getSelectedMessages(messages);
+  const { selection, selectedMessages, cancelSelection } = useMessageSelection(messages);
   const target = { id: isGroup ? conversationId : userId, isGroup };
   const attachments = useAttachments({ target, modals, cancelSelection });
   const voiceNotes = useVoiceNotes(target);
@@ -78,7 +77,7 @@ export function ChatScreen() {
         selection={selection}
         selectionBar={
           <SelectionBar
-            selectedCount={selected.selectedCount}
+            selectedCount={selectedMessages.length}
             canCopy={hasTextMessages(selectedMessages)}
             canDownload={hasFileMessages(selectedMessages)}
             onCancel={cancelSelection}

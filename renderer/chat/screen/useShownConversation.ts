@@ -20,10 +20,9 @@ export function useShownConversation() {
   const groupIds = groups.map(({ id }) => id);
   const { isGroup, userId } = parseConversationRoute(conversationId, state, myId, groupIds);
   const currentGroup = isGroup ? groups.find(({ id }) => id === conversationId) : undefined;
-  const known = isGroup
-    ? currentGroup?.name
-    : contacts.find((one) => [one.userId, one.odooId].includes(userId))?.username;
-  const username = state?.username || known || '';
+  const known = contacts.find((one) => [one.userId, one.odooId].includes(userId))?.username;
+  // A group may have got another name since somebody was led here.
+  const username = currentGroup?.name || state?.username || (!isGroup && known) || '';
   const contact = useMemo(
     () => resolveChatContact(contacts, conversations, { userId, username, isGroup }),
     [contacts, conversations, userId, username, isGroup],

@@ -320,12 +320,13 @@ describe('reading', () => {
     };
     const highlighted = () => find<HTMLElement>('.chat-row-highlighted')?.dataset.messageIds;
 
-    await openWithPages(3);
-    expect(highlighted()).toBe('m0');
-    expect(onLoadMore).toHaveBeenCalledTimes(3);
-    await page.unmount();
-
-    onLoadMore.mockClear();
+    for (const pages of [3, 20]) {
+      await openWithPages(pages);
+      expect(highlighted()).toBe('m0');
+      expect(onLoadMore).toHaveBeenCalledTimes(pages);
+      await page.unmount();
+      onLoadMore.mockClear();
+    }
     await openWithPages(21);
     expect(highlighted()).toBeUndefined();
     expect(onLoadMore).toHaveBeenCalledTimes(20);

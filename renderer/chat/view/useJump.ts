@@ -31,9 +31,13 @@ export function useJump({ list, items, hasMore, loadingMore, onLoadMore }: JumpN
       scrollTo(row, list.current);
       setHighlighted({ ...target, row });
     }
-    if (row || !hasMore || pages.current === MAX_PAGES) {
+    if (row || !hasMore) {
       setTarget(null);
-    } else if (!loadingMore) {
+    } else if (loadingMore) {
+      // The page that is on its way may bring it.
+    } else if (pages.current === MAX_PAGES) {
+      setTarget(null);
+    } else {
       pages.current += 1;
       onLoadMore?.();
     }

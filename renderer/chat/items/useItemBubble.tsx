@@ -1,0 +1,30 @@
+import { useTranslation } from 'react-i18next';
+import { isDarkColor, speakerColor } from '../../core/colors';
+import { formatTimeHM } from '../../core/times';
+import { useTheme } from '../../core/ui';
+import type { ChatItem } from '../types';
+import type { MessageBubbleProps } from './MessageBubble';
+import { SendStatusIcon } from './SendStatusIcon';
+
+/** What a bubble says of its message besides the message itself: from whom, when, and how far it came. */
+export function useItemBubble(item: ChatItem) {
+  const { isMine, author, status, sentAt } = item;
+  const { t, i18n } = useTranslation();
+  const { colors } = useTheme().theme;
+  return {
+    isMine,
+    bubbleColor: isMine ? colors.primary : colors.surface,
+    timeColor: colors.textSecondary,
+    time: sentAt > 0 ? formatTimeHM(sentAt, i18n.language) : '',
+    edited: item.edited,
+    editedLabel: t('call.chat.edited'),
+    status: isMine && status && <SendStatusIcon status={status} />,
+    senderColor: speakerColor(author.id, { sobreFondoOscuro: isDarkColor(colors.surface) }),
+    senderName: !isMine && author.name && (
+      <>
+        {author.name}
+        {author.isGuest && <span className="message-guest"> {t('call.chat.guestTag')}</span>}
+      </>
+    ),
+  } satisfies MessageBubbleProps;
+}
