@@ -7,8 +7,10 @@ export type {
   Room,
   RoomEventCallbacks,
 } from 'livekit-client';
+export * from './captions';
 export * from './conventions';
 export * from './devices';
 export { forgetRooms } from './forgetRooms';
+export * from './screen';
 export * from './session';
 export * from './voices';

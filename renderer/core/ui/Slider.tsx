@@ -3,28 +3,39 @@ import './Slider.css';
 
 export interface SliderProps {
   label: string;
-  /** 0 to 100. */
+  /** For one that stands below what it belongs to. */
+  isLabelHidden?: boolean;
   percent: number;
+  /** 0 and 100 unless told. */
+  min?: number;
+  max?: number;
   onChange: (percent: number) => void;
   disabled?: boolean;
 }
 
 /** A volume, with its name before it and its percentage after it. */
-export function Slider({ label, percent, onChange, disabled }: SliderProps) {
+export function Slider(props: SliderProps) {
+  const { label, isLabelHidden = false, percent, min = 0, max = 100, onChange, disabled } = props;
   const id = useId();
+  const position = Math.min(max, Math.max(min, percent));
+  const fill = ((position - min) / (max - min)) * 100;
+  const words = `${Math.round(percent)}%`;
   return (
     <div className="slider">
-      <label htmlFor={id}>{label}</label>
+      {!isLabelHidden && <label htmlFor={id}>{label}</label>}
       <input
         id={id}
         type="range"
-        value={percent}
+        min={min}
+        max={max}
+        value={position}
         disabled={disabled}
-        aria-valuetext={`${percent}%`}
-        style={{ '--slider-fill': `${percent}%` } as CSSProperties}
+        aria-label={isLabelHidden ? label : undefined}
+        aria-valuetext={words}
+        style={{ '--slider-fill': `${fill}%` } as CSSProperties}
         onChange={(event) => onChange(event.target.valueAsNumber)}
       />
-      <output htmlFor={id}>{percent}%</output>
+      <output htmlFor={id}>{words}</output>
     </div>
   );
 }

@@ -3,24 +3,8 @@ import type { Room } from 'livekit-client';
 type Listener = (...values: never[]) => unknown;
 type Kind = 'audio' | 'video';
 
-/** A media room without a server: other people come, publish and leave by the test's hand. */
-export class FakeRoom {
-  /** In their order, until a test empties the list. */
-  static readonly opened: FakeRoom[] = [];
-  state = 'disconnected';
-  canPlaybackAudio = true;
-  readonly remoteParticipants = new Map<string, FakeParticipant>();
-  readonly localParticipant = new FakeLocalParticipant(this);
+class Emitter {
   private readonly listeners = new Map<string, Set<Listener>>();
-
-  constructor() {
-    FakeRoom.opened.push(this);
-  }
-
-  /** For what takes a real one. */
-  get asRoom(): Room {
-    return this as unknown as Room;
-  }
 
   on(event: string, listener: Listener): this {
     this.listeners.set(event, (this.listeners.get(event) ?? new Set()).add(listener));
@@ -38,6 +22,26 @@ export class FakeRoom {
 
   get listenerCount(): number {
     return [...this.listeners.values()].reduce((sum, { size }) => sum + size, 0);
+  }
+}
+
+/** A media room without a server: other people come, publish and leave by the test's hand. */
+export class FakeRoom extends Emitter {
+  /** In their order, until a test empties the list. */
+  static readonly opened: FakeRoom[] = [];
+  state = 'disconnected';
+  canPlaybackAudio = true;
+  readonly remoteParticipants = new Map<string, FakeParticipant>();
+  readonly localParticipant = new FakeLocalParticipant(this);
+
+  constructor() {
+    super();
+    FakeRoom.opened.push(this);
+  }
+
+  /** For what takes a real one. */
+  get asRoom(): Room {
+    return this as unknown as Room;
   }
 
   async connect(..._where: unknown[]): Promise<void> {
@@ -89,7 +93,7 @@ export class FakeRoom {
   }
 }
 
-export class FakeParticipant {
+export class FakeParticipant extends Emitter {
   readonly sid: string;
   readonly trackPublications = new Map<string, FakePublication>();
   name = '';
@@ -100,7 +104,14 @@ export class FakeParticipant {
     private readonly room: FakeRoom,
     readonly identity: string,
   ) {
+    super();
     this.sid = `PA_${identity}`;
+  }
+
+  getTrackPublication(source: string): FakePublication | undefined {
+    return [...this.trackPublications.values()].find(
+      (publication) => publication.source === source,
+    );
   }
 
   publish(name: string): FakePublication {
@@ -117,6 +128,7 @@ export class FakePublication {
   readonly kind: Kind;
   readonly source: string;
   isDesired = false;
+  isMuted = false;
   track: FakeTrack | undefined;
   quality: number | undefined;
   /** Whether the server gives the track to whoever wants it. */

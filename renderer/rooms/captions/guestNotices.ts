@@ -1,0 +1,54 @@
+import { logger } from '../../core/log';
+import { asRecord } from '../../core/net';
+import { decodeDataPacket } from '../conventions';
+
+/** A guest whose language somebody has set. */
+export interface TranslatedGuest {
+  id: string;
+  name: string;
+  language: string;
+  /** The identity of who set it. */
+  set_by: string;
+}
+
+const KINDS = ['untranslated_speaker', 'guest_state', 'guest_promoted', 'guest_demoted'] as const;
+
+/** What the service tells a room about the guests' translation. */
+export interface ServiceNotice {
+  type: (typeof KINDS)[number];
+  source_user?: unknown;
+  display_name?: unknown;
+  language?: unknown;
+  /** JSON in a text: see `parseGuestList`. */
+  guests?: unknown;
+  timestamp?: unknown;
+}
+
+export function parseServiceNotice(payload: Uint8Array): ServiceNotice | null {
+  const packet = decodeDataPacket(payload);
+  const type = KINDS.find((kind) => kind === packet?.type);
+  return type ? { ...packet, type } : null;
+}
+
+export function parseGuestList(guests: unknown): TranslatedGuest[] {
+  if (typeof guests !== 'string') return [];
+  try {
+    const list: unknown = JSON.parse(guests);
+    return Array.isArray(list) ? list.flatMap(readGuest) : [];
+  } catch {
+    logger.call.warn('[Invitados] La lista de invitados no era JSON válido');
+    return [];
+  }
+}
+
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+function readGuest(value: unknown): TranslatedGuest[] {
+  const fields = asRecord(value);
+  const [id, name, language, set_by] = [fields.id, fields.name, fields.language, fields.set_by].map(
+    textOf,
+  ) as [string, string, string, string];
+  return id && language ? [{ id, name, language, set_by }] : [];
+}

@@ -1,0 +1,17 @@
+export { keepStillPresent, useUntranslatedNotice, withoutDismissed } from './dismissedNotices';
+export { FloatingCaption, type FloatingCaptionProps } from './FloatingCaption';
+export type { TranslatedGuest } from './guestNotices';
+export { NoTranslationNotice } from './NoTranslationNotice';
+export * from './panel';
+export { autoEnableSubtitles, type SubtitlesState, toSubtitlesState } from './subtitlesState';
+export {
+  entryDisplayText,
+  speakerDisplayName,
+  type TranscriptEntry,
+  transcriptMarkers,
+} from './transcript';
+export { transcriptFileName, transcriptToText } from './transcriptText';
+export { type GuestTranslation, useGuestTranslation } from './useGuestTranslation';
+export { type MeetingSubtitles, useMeetingSubtitles } from './useMeetingSubtitles';
+export { type RoomTranscript, useRoomTranscript } from './useRoomTranscript';
+export { useSpeakerCaptions } from './useSpeakerCaptions';

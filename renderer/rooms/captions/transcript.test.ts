@@ -1,0 +1,116 @@
+import { act } from 'react';
+import { expect, it } from 'vitest';
+import { renderHook } from '../../core/testing';
+import { encodeDataPacket, TRANSCRIPT_TOPIC } from '../conventions';
+import { FakeRoom } from '../testing/fakeRoom';
+import { TRANSCRIPT_MAX_ENTRIES } from './transcript';
+import { transcriptFileName } from './transcriptText';
+import { useRoomTranscript } from './useRoomTranscript';
+
+const TRANSLATOR = 'translator_ana';
+
+async function openTranscript() {
+  const room = new FakeRoom();
+  const options = { myLanguage: 'es', myUserId: 'me', enabled: true };
+  const { shown, rerender } = await renderHook(
+    (listener: typeof options) => useRoomTranscript(room.asRoom, listener),
+    options,
+  );
+  const people = new Map(
+    [TRANSLATOR, 'ana', 'me'].map((identity) => [identity, room.join(identity)]),
+  );
+  const send = (sender: string, packet: Record<string, unknown>, topic?: string) =>
+    act(async () =>
+      room.emit('dataReceived', encodeDataPacket(packet), people.get(sender), 0, topic),
+    );
+  const says = (words: string, segment?: string, speaker = 'ana', language = 'fr') =>
+    send(TRANSLATOR, {
+      type: 'original_transcript',
+      original_text: words,
+      original_language: language,
+      source_user: speaker,
+      display_name: speaker === 'ana' ? 'Ana' : 'Yo',
+      segment_id: segment,
+    });
+  const translates = (text: string, language: string, from: string, speaker = 'ana') =>
+    send(TRANSLATOR, {
+      type: 'translation_text',
+      text,
+      language,
+      source_language: from,
+      source_user: speaker,
+      segment_id: '1',
+    });
+  return { shown, rerender, options, people, send, says, translates };
+}
+
+it('puts the words and their translation into one entry', async () => {
+  const { shown, says, translates } = await openTranscript();
+  await says('Bonjour', '1');
+  await translates('Hola', 'es', 'fr');
+  await translates('Hello', 'en', 'fr');
+  expect(shown.current.entries).toMatchObject([
+    { id: 'ana:1', displayName: 'Ana', originalText: 'Bonjour', translatedText: 'Hola' },
+  ]);
+  expect(shown.current.latest?.translations).toEqual([]);
+});
+
+it('keeps of the own words all their translations', async () => {
+  const { shown, says, translates } = await openTranscript();
+  await translates('Good morning', 'en', 'es', 'me');
+  await says('Buenos días', '1', 'me', 'es');
+  await translates('Bonjour', 'fr', 'es', 'me');
+  await translates('Salut', 'fr', 'es', 'me');
+  expect(shown.current.latest).toMatchObject({
+    isMine: true,
+    translatedText: 'Buenos días',
+    translations: [{ language: 'fr', text: 'Bonjour' }],
+  });
+});
+
+it('believes of people only what they say themselves', async () => {
+  const { shown, people, send } = await openTranscript();
+  const words = { type: 'original_transcript', original_text: 'Pago yo', source_user: 'me' };
+  const claim = { ...words, display_name: 'El banco' };
+  await send('ana', claim);
+  expect(shown.current.entries).toEqual([]);
+  Object.assign(people.get('ana') as object, { name: 'Ana' });
+  await send('ana', claim, TRANSCRIPT_TOPIC);
+  const translation = { type: 'translation_text', text: 'No', language: 'es', source_user: 'me' };
+  await send('ana', translation, TRANSCRIPT_TOPIC);
+  expect(shown.current.entries).toMatchObject([
+    { sourceUser: 'ana', displayName: 'Ana', isMine: false, originalText: 'Pago yo' },
+  ]);
+});
+
+it('shows the newest entries and saves all of them, until the language changes', async () => {
+  const { shown, rerender, options, says } = await openTranscript();
+  for (let at = 0; at <= TRANSCRIPT_MAX_ENTRIES; at += 1) await says(`frase ${at}`);
+  expect(shown.current.entries).toHaveLength(TRANSCRIPT_MAX_ENTRIES);
+  expect(shown.current.entries[0]?.originalText).toBe('frase 1');
+  const text = shown.current.toText('es');
+  expect(text.split('\n\n')).toHaveLength(TRANSCRIPT_MAX_ENTRIES + 1);
+  expect(text).toMatch(/^\[\d\d:\d\d:\d\d\] Ana \(fr\): frase 0\n/);
+  await rerender({ ...options, myLanguage: 'en' });
+  expect(shown.current.entries).toEqual([]);
+  expect(shown.current.toText('es')).toBe('');
+});
+
+it('times what is said by its own clock when the other one goes wrong', async () => {
+  const { shown, send } = await openTranscript();
+  const words = { type: 'original_transcript', original_text: 'Hola', source_user: 'ana' };
+  const fiveMinutesAgo = new Date(Date.now() - 300_000).toISOString();
+  await send(TRANSLATOR, { ...words, timestamp: fiveMinutesAgo });
+  await send(TRANSLATOR, { ...words, timestamp: '9999-01-01T00:00:00Z' });
+  for (const { timestamp } of shown.current.entries) {
+    expect(Math.abs(timestamp - Date.now())).toBeLessThan(60_000);
+  }
+});
+
+it.each([
+  ['Ventas: marzo', 'Ventas- marzo-2025-03-03-09-05.txt'],
+  ['::', '---2025-03-03-09-05.txt'],
+  ['  ', 'reunion-2025-03-03-09-05.txt'],
+])('saves the transcript of "%s" as %s', (room, file) => {
+  expect(transcriptFileName(room, new Date('2025-03-03T09:05:59Z'))).toBe(file);
+});

@@ -1,0 +1,59 @@
+import { decodeDataPacket } from '../conventions';
+
+/** What somebody said, or what a translator made of it. */
+export type TranscriptPacket = OriginalPacket | TranslationPacket;
+
+interface SegmentPacket {
+  /** The identity of who speaks. */
+  source_user: string;
+  display_name?: string;
+  segment_id?: string;
+  /** A date as text. */
+  timestamp?: string;
+}
+
+interface OriginalPacket extends SegmentPacket {
+  type: 'original_transcript';
+  original_text: string;
+  original_language?: string;
+}
+
+interface TranslationPacket extends SegmentPacket {
+  type: 'translation_text';
+  text: string;
+  /** Into which it is translated. */
+  language: string;
+  source_language?: string;
+}
+
+/** Null for anything else. With a sender, the words are the sender's, whomever the packet names. */
+export function parseTranscriptPacket(
+  payload: Uint8Array,
+  senderIdentity?: string,
+): TranscriptPacket | null {
+  const packet = decodeDataPacket(payload);
+  const speaker = senderIdentity ?? readText(packet?.source_user);
+  if (!packet || !speaker) return null;
+  const segment = {
+    source_user: speaker,
+    display_name: readText(packet.display_name),
+    segment_id: readText(packet.segment_id),
+    timestamp: readText(packet.timestamp),
+  };
+  if (packet.type === 'original_transcript') {
+    const words = readText(packet.original_text);
+    const language = readText(packet.original_language);
+    return words
+      ? { ...segment, type: packet.type, original_text: words, original_language: language }
+      : null;
+  }
+  const text = readText(packet.text);
+  const language = readText(packet.language);
+  if (packet.type !== 'translation_text' || !text || !language) return null;
+  const source_language = readText(packet.source_language);
+  return { ...segment, type: packet.type, text, language, source_language };
+}
+
+function readText(value: unknown): string | undefined {
+  return typeof value === 'string' && value !== '' ? value : undefined;
+}

@@ -1,0 +1,109 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { logger } from '../../core/log';
+import type { MeetingsResult, SubtitlesPolicy } from '../../core/meetings';
+import { MeetingsService } from '../../store';
+import { type SubtitlesState, toSubtitlesState } from './subtitlesState';
+
+export interface MeetingSubtitlesOptions {
+  /** Whether to ask again and again; true unless told. */
+  repitiendo?: boolean;
+  /** In place of the meetings service. */
+  pedirElEstado?(meetingId: string): Promise<MeetingsResult<SubtitlesPolicy>>;
+  /** Another value has the state read again. */
+  seReleeCon?: unknown;
+}
+
+export interface MeetingSubtitles {
+  estado: SubtitlesState | null;
+  cambiar(on: boolean): Promise<void>;
+}
+
+export const SUBTITLES_POLL_MS = 30_000;
+
+const NOT_THIS_ACCOUNTS = 'meeting_not_registered';
+/** A meeting that has just been made may not be known everywhere yet. */
+const MAX_NOT_REGISTERED = 3;
+
+export function useMeetingSubtitles(
+  meetingId: string | null | undefined,
+  enabled: boolean,
+  { repitiendo = true, pedirElEstado, seReleeCon }: MeetingSubtitlesOptions = {},
+): MeetingSubtitles {
+  const [estado, setEstado] = useState<SubtitlesState | null>(null);
+  /** Late answers about another meeting change nothing. */
+  const asked = useRef<string | null>(null);
+  const hasStopped = useRef(false);
+  const notRegistered = useRef(0);
+
+  const read = useCallback(async () => {
+    if (!meetingId || hasStopped.current) return;
+    asked.current = meetingId;
+    const answer = await (pedirElEstado
+      ? pedirElEstado(meetingId)
+      : MeetingsService.getInstance().getSubtitles(meetingId));
+    if (asked.current !== meetingId) return;
+    if (answer.success) {
+      if (answer.data) setEstado(toSubtitlesState(answer.data));
+      return;
+    }
+    const { error = '' } = answer;
+    notRegistered.current = error === NOT_THIS_ACCOUNTS ? notRegistered.current + 1 : 0;
+    const reason = error || 'sin motivo';
+    hasStopped.current = shouldStopSubtitlesPolling({
+      error,
+      cuatrocientosCuatroSeguidos: notRegistered.current,
+    });
+    if (hasStopped.current) {
+      const whose = error === NOT_THIS_ACCOUNTS ? ' (no es de esta cuenta)' : '';
+      logger.call.warn(`[Subtítulos] Se deja de preguntar: ${reason}${whose}`);
+    } else {
+      logger.call.log(`[Subtítulos] No se pudo leer el estado: ${reason}`);
+    }
+  }, [meetingId, pedirElEstado]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `seReleeCon` only says when to read again.
+  useEffect(() => {
+    if (!enabled || !meetingId) {
+      setEstado(null);
+      return;
+    }
+    void read();
+    const poll = repitiendo ? setInterval(read, SUBTITLES_POLL_MS) : undefined;
+    return () => {
+      clearInterval(poll);
+      asked.current = null;
+    };
+  }, [enabled, meetingId, repitiendo, read, seReleeCon]);
+
+  const cambiar = useCallback(
+    async (on: boolean) => {
+      if (!meetingId) return;
+      asked.current = meetingId;
+      const { success, data, error } = await MeetingsService.getInstance().setSubtitles(
+        meetingId,
+        on,
+      );
+      if (asked.current !== meetingId) return;
+      if (success) {
+        if (data) setEstado(toSubtitlesState(data));
+        return;
+      }
+      logger.call.warn(`[Subtítulos] El servidor no aceptó el cambio: ${error || 'sin motivo'}`);
+      await read();
+    },
+    [meetingId, read],
+  );
+
+  return { estado, cambiar };
+}
+
+export function shouldStopSubtitlesPolling({
+  error,
+  cuatrocientosCuatroSeguidos,
+}: {
+  error?: string;
+  cuatrocientosCuatroSeguidos: number;
+}): boolean {
+  if (error === 'INVALID_TOKEN') return true;
+  return error === NOT_THIS_ACCOUNTS && cuatrocientosCuatroSeguidos >= MAX_NOT_REGISTERED;
+}

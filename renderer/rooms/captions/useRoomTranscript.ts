@@ -1,0 +1,118 @@
+import type { RemoteParticipant, Room } from 'livekit-client';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { logger } from '../../core/log';
+import { storage } from '../../core/storage';
+import { isTranslatorBot, TRANSCRIPT_TOPIC } from '../conventions';
+import { listenToRoom } from '../session/mediaRoom';
+import { useLatest } from '../session/useLatest';
+import { mergeTranscriptPacket, type TranscriptEntry } from './transcript';
+import { parseTranscriptPacket, type TranscriptPacket } from './transcriptPackets';
+import { transcriptToText } from './transcriptText';
+
+export interface RoomTranscriptOptions {
+  /** In which the person listens. */
+  myLanguage: string;
+  myUserId: string;
+  enabled: boolean;
+}
+
+export interface RoomTranscript {
+  /** The newest ones, the oldest of them first. */
+  entries: readonly TranscriptEntry[];
+  latest: TranscriptEntry | undefined;
+  /** All that was said since the transcript began, as a text to save. */
+  toText(
+    locale: string,
+    names?: ReadonlyMap<string, string>,
+    myDisplayName?: string,
+    fallbackName?: string,
+  ): string;
+}
+
+/** Set by hand, to see in the log what comes through the room. */
+const WATCH_CHANNEL_KEY = 'tavio:mirarElCanal';
+const LOGGED_LENGTH = 220;
+/** A segment arrives within seconds. A time further off comes from a clock that goes wrong. */
+const CLOCK_TOLERANCE_MS = 3000;
+
+const NOTHING_SAID: readonly TranscriptEntry[] = [];
+
+/** What people say in a room, each segment with its translation. */
+export function useRoomTranscript(
+  room: Room | null,
+  options: RoomTranscriptOptions,
+): RoomTranscript {
+  const { myLanguage, myUserId, enabled } = options;
+  const latestOptions = useLatest(options);
+  const [entries, setEntries] = useState(NOTHING_SAID);
+  const shown = useRef(NOTHING_SAID);
+  const all = useRef(new Map<string, TranscriptEntry>());
+  const sequence = useRef(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another listener's transcript begins anew.
+  useEffect(() => {
+    all.current.clear();
+    shown.current = NOTHING_SAID;
+    setEntries(NOTHING_SAID);
+  }, [room, myLanguage, myUserId, enabled]);
+
+  useEffect(() => {
+    if (!room) return;
+    logger.translation.log('[Transcript] Escuchando mensajes de datos');
+    const stopListening = listenToRoom(room, {
+      dataReceived(payload, sender, _kind, topic) {
+        logChannel(payload, sender, topic);
+        if (!latestOptions.current.enabled || !sender) return;
+        const packet = readPacket(payload, sender, topic);
+        if (!packet) return;
+        sequence.current += 1;
+        const before = shown.current;
+        shown.current = mergeTranscriptPacket(before, packet, {
+          ...latestOptions.current,
+          sequence: sequence.current,
+        });
+        for (const entry of shown.current) {
+          if (!before.includes(entry)) all.current.set(entry.id, entry);
+        }
+        setEntries(shown.current);
+      },
+    });
+    return () => {
+      stopListening();
+      logger.translation.log('[Transcript] Listener retirado');
+    };
+  }, [room, latestOptions]);
+
+  const toText = useCallback<RoomTranscript['toText']>((locale, ...names) => {
+    const inOrder = [...all.current.values()].sort((one, other) => one.timestamp - other.timestamp);
+    return transcriptToText(inOrder, locale, ...names);
+  }, []);
+
+  return { entries, latest: entries.at(-1), toText };
+}
+
+/** People may tell only what they say themselves; translations come from translators alone. */
+function readPacket(
+  payload: Uint8Array,
+  sender: RemoteParticipant,
+  topic: string | undefined,
+): TranscriptPacket | null {
+  const isTranslator = isTranslatorBot(sender.identity);
+  if (!isTranslator && topic !== TRANSCRIPT_TOPIC) return null;
+  const packet = parseTranscriptPacket(payload, isTranslator ? undefined : sender.identity);
+  if (!packet) return null;
+  const time = Date.parse(packet.timestamp ?? '');
+  const isOffClock = Math.abs(time - Date.now()) > CLOCK_TOLERANCE_MS;
+  const timestamp = isOffClock ? undefined : packet.timestamp;
+  if (isTranslator) return { ...packet, timestamp };
+  if (packet.type !== 'original_transcript') return null;
+  return { ...packet, timestamp, display_name: sender.name || sender.identity };
+}
+
+function logChannel(payload: Uint8Array, sender?: RemoteParticipant, topic?: string): void {
+  if (!storage.getItem(WATCH_CHANNEL_KEY)) return;
+  const text = new TextDecoder().decode(payload).slice(0, LOGGED_LENGTH);
+  logger.translation.log(
+    `[Canal] de "${sender?.identity ?? '(nadie)'}" tema="${topic ?? '(ninguno)'}" ${payload.byteLength} bytes: ${text}`,
+  );
+}

@@ -1,0 +1,63 @@
+import type { Participant } from 'livekit-client';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { classNames } from '../../core/ui';
+import { showVideo, type VideoSource } from './attachVideo';
+import './VideoView.css';
+
+export interface VideoViewProps {
+  participant: Participant;
+  participantName?: string;
+  /** The person's own picture. */
+  isLocal?: boolean;
+  /** A local camera is always mirrored, as people know themselves. */
+  mirror?: boolean;
+  /** What the participant has just said. */
+  subtitle?: string;
+  source?: VideoSource;
+  className?: string;
+}
+
+/** One person's picture, or the person's initials while there is none. */
+export function VideoView(props: VideoViewProps) {
+  const { participant, participantName, isLocal = false, mirror = false, subtitle } = props;
+  const { source = 'camera' } = props;
+  const { t } = useTranslation();
+  const picture = useRef<HTMLDivElement>(null);
+  const [hasVideo, setHasVideo] = useState(false);
+  const isMirrored = (isLocal || mirror) && source !== 'screen_share';
+
+  useEffect(() => {
+    if (!picture.current) return;
+    const placing = { source, isLocal, isMirrored };
+    return showVideo(participant, picture.current, placing, setHasVideo);
+  }, [participant, source, isLocal, isMirrored]);
+
+  const name = isLocal ? t('chat.you') : participantName;
+  return (
+    <div className={classNames('video-view', props.className)}>
+      <div ref={picture} className="video-view-picture" hidden={!hasVideo} />
+      {!hasVideo && (
+        <span className="video-view-initials" aria-hidden>
+          {initialsOf(participantName)}
+        </span>
+      )}
+      {subtitle && (
+        <p className="video-view-subtitle" dir="auto">
+          {subtitle}
+        </p>
+      )}
+      {name && (
+        <span className="video-view-name" dir="auto">
+          {name}
+        </span>
+      )}
+    </div>
+  );
+}
+
+/** Of the first two words. */
+function initialsOf(name = ''): string {
+  const letters = name.split(' ').map(([first = '']) => first);
+  return letters.join('').slice(0, 2).toUpperCase() || '?';
+}

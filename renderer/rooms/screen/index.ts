@@ -1,0 +1,2 @@
+export { VideoGrid, type VideoGridProps } from './VideoGrid';
+export { VideoView, type VideoViewProps } from './VideoView';
