@@ -1,11 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { callStore, isSameSession } from './callStore';
-import { closeOrNavigate } from './closeOrNavigate';
+import { CLOSE_AFTER_END_MS, closeOrNavigate } from './closeOrNavigate';
 import { translationBotService } from './translator';
-
-/** Long enough to read that the call is over. */
-const CLOSE_AFTER_END_MS = 1500;
 
 /**
  * The one end of a call's screen, whoever brings it about: this person, the service, or the other

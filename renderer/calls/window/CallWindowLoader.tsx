@@ -6,13 +6,12 @@ import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
 import { Button, Spinner } from '../../core/ui';
 import { callStore } from '../oneToOne/callStore';
+import { CLOSE_AFTER_END_MS } from '../oneToOne/closeOrNavigate';
 import { useEndWithPage } from '../oneToOne/useEndWithPage';
 import { CallWindowDragBar } from './CallWindowDragBar';
 import { callRouteOf } from './callRouteOf';
 import { seedCallStore } from './seedCallStore';
 import './CallWindowLoader.css';
-
-const CLOSE_AFTER_END_MS = 1500;
 
 type Problem =
   'call.noCallData' | 'call.errors.couldNotStart' | 'call.unsupportedType' | 'errors.unauthorized';
