@@ -167,7 +167,8 @@ function toText(value: unknown): string | undefined {
   return typeof value === 'string' && value !== '' ? value : undefined;
 }
 
-function reportFailure(what: string, { status, error = `HTTP ${status}` }: ApiResult) {
+/** The answer that tells of it. */
+export function reportFailure(what: string, { status, error = `HTTP ${status}` }: ApiResult) {
   logger.call.error(`[CallService] No se pudo ${what}:`, error);
   return { success: false as const, error, status };
 }

@@ -7,6 +7,11 @@ export {
   type RingingCall,
 } from './callService';
 export { endCallWhileLeaving } from './endCallWhileLeaving';
+export {
+  type GroupCallToJoin,
+  groupCallService,
+  type JoinedGroupCall,
+} from './groupCallService';
 export { type PhoneLine, parsePhoneLine } from './phoneLine';
 export {
   type AcceptedVideoCall,

@@ -1,7 +1,9 @@
 export type { CallQuality, CallRoomOptions, CallRoomState } from './callRoom';
+export { type CallSession, type CallSource, MeetingSource, type MeetingToJoin } from './callSource';
 export { useFleetingValue, useTurnOnCount } from './changingValues';
 export { sendClientReport } from './clientReport';
 export { createDeferredTimers, type DeferredTimers } from './deferredTimers';
+export { type CameraFacing, createCameraTrack, flipCamera } from './flipCamera';
 export { errorName } from './localMedia';
 export {
   checkRoomServerUrl,
@@ -11,7 +13,7 @@ export {
   preloadRoomClient,
   stopTracksAndDisconnect,
 } from './mediaRoom';
-export { disconnectOutcome, type MediaKey, type RoomPhase } from './meetingRoom';
+export { disconnectOutcome, type MediaKey, type MediaKind, type RoomPhase } from './meetingRoom';
 export {
   isTimeLimitEnd,
   parseTimeLimitWarning,

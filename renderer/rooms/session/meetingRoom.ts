@@ -5,6 +5,7 @@ import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { volumeSettingsService } from '../../core/volumes';
 import { TrackSubscription } from '../voices';
+import type { CallSession } from './callSource';
 import { type ReportStage, sendClientReport } from './clientReport';
 import { errorName, joinMediaOrStay, needsMicRepublish, webAudioMixOption } from './localMedia';
 import {
@@ -14,7 +15,6 @@ import {
   MANUAL_SUBSCRIPTION,
   stopTracksAndDisconnect,
 } from './mediaRoom';
-import type { RoomSession } from './roomSession';
 
 /** Where a join stands. "replaced": the same person came in from another device or page. */
 export type RoomPhase = 'connecting' | 'joined' | 'failed' | 'replaced' | 'dropped';
@@ -35,6 +35,8 @@ export interface MeetingRoomState {
   lastSpoke: Map<string, number>;
 }
 
+export type MediaKind = 'microphone' | 'camera';
+
 /** What the person wants at this moment. */
 export interface RoomWishes {
   listenLanguage: string;
@@ -46,9 +48,14 @@ export interface RoomWishes {
 /** What a join needs of the screen that shows it. */
 export interface MeetingRoomScreen {
   readonly meetingId?: string;
+  /** The system's own choice when absent. */
+  readonly inputDeviceId?: string;
+  readonly outputDeviceId?: string;
   getWishes(): RoomWishes;
   show(changes: Partial<MeetingRoomState>): void;
-  onMediaOff(kind: 'microphone' | 'camera'): void;
+  onMediaOff(kind: MediaKind): void;
+  /** What the person reads then; absent in meetings. */
+  mediaOffText?(kind: MediaKind): string;
   onConnectionFailed(error: unknown): void;
   onReconnected(): void;
 }
@@ -77,7 +84,7 @@ export function disconnectOutcome(
   return joined ? 'dropped' : 'failed';
 }
 
-/** One join of a meeting's room, from the first try to `leave`. After that the screen hears no more. */
+/** One join of a room of many, from the first try to `leave`. After that the screen hears no more. */
 export class MeetingRoom {
   private room: Room | null = null;
   private subscription: TrackSubscription | null = null;
@@ -89,7 +96,7 @@ export class MeetingRoom {
   private readonly start = connecting();
 
   constructor(
-    private readonly session: RoomSession,
+    private readonly session: CallSession,
     private readonly screen: MeetingRoomScreen,
   ) {}
 
@@ -101,7 +108,7 @@ export class MeetingRoom {
       const address = checkRoomServerUrl(session.livekitUrl);
       const room = await createMediaRoom({
         ...webAudioMixOption(),
-        audioCaptureDefaults: AUDIO_CONFIG,
+        audioCaptureDefaults: { ...AUDIO_CONFIG, deviceId: screen.inputDeviceId },
       });
       if (this.isLeft) return;
       this.room = room;
@@ -134,6 +141,7 @@ export class MeetingRoom {
       participantLanguages: Object.fromEntries(known),
       originalVoice: volumeSettingsService.loadOriginalVoiceSettings(),
       translationVolumePercent: volumeSettingsService.loadTranslationVolumeSettings().volumePercent,
+      outputDeviceId: this.screen.outputDeviceId,
       onSinTraduccion: (untranslated) => this.screen.show({ untranslated }),
     });
   }
@@ -156,11 +164,11 @@ export class MeetingRoom {
   }
 
   /** Of two failures the microphone's stays on the screen. */
-  private goOnWithout(kind: 'microphone' | 'camera', failure: string): void {
+  private goOnWithout(kind: MediaKind, failure: string): void {
     this.report(kind, failure);
     this.screen.onMediaOff(kind);
     const key = kind === 'microphone' ? 'micUnavailable' : 'cameraUnavailable';
-    showErrorNotice(i18next.t(`meetings.room.${key}`));
+    showErrorNotice(this.screen.mediaOffText?.(kind) ?? i18next.t(`meetings.room.${key}`));
   }
 
   private listen(room: Room): () => void {

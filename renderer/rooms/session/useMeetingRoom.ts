@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import type { CallSession } from './callSource';
 import {
   connecting,
   MeetingRoom,
@@ -6,7 +7,6 @@ import {
   type MeetingRoomState,
   type RoomWishes,
 } from './meetingRoom';
-import type { RoomSession } from './roomSession';
 import { useLatest } from './useLatest';
 
 export interface MeetingRoomOptions
@@ -22,8 +22,8 @@ export interface MeetingRoomJoin extends MeetingRoomState {
   showTiles(identities: string[]): void;
 }
 
-/** Joins a meeting's room, anew with each new session, and keeps what one hears as the person wants it. */
-export function useMeetingRoom(session: RoomSession, options: MeetingRoomOptions): MeetingRoomJoin {
+/** Joins the room of a meeting or of a group's call, anew with each new session, and keeps what one hears as the person wants it. */
+export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions): MeetingRoomJoin {
   const { translationActive, listenLanguage, spokenLanguages } = options;
   const latest = useLatest(options);
   const [state, setState] = useState(connecting);
@@ -34,6 +34,9 @@ export function useMeetingRoom(session: RoomSession, options: MeetingRoomOptions
   useEffect(() => {
     const meetingRoom = new MeetingRoom(session, {
       meetingId: latest.current.meetingId,
+      inputDeviceId: latest.current.inputDeviceId,
+      outputDeviceId: latest.current.outputDeviceId,
+      mediaOffText: latest.current.mediaOffText,
       getWishes: () => latest.current,
       show: (changes) => setState((before) => ({ ...before, ...changes })),
       onMediaOff: (kind) => latest.current.onMediaOff(kind),

@@ -1,0 +1,49 @@
+import { logger } from '../../core/log';
+import { asRecord, readText } from '../../core/net';
+import type { CallSession, CallSource, RoomPerson } from '../../rooms';
+import { type GroupCallToJoin, groupCallService } from '../api';
+
+export const GROUP_JOIN_FAILED = 'GROUP_JOIN_FAILED';
+
+/** The call of a group, for the window in which it runs. */
+export function GroupCallSource({
+  groupName,
+  ...call
+}: GroupCallToJoin & { groupName: string }): CallSource {
+  return {
+    kind: 'group',
+    title: groupName,
+    async join(): Promise<CallSession> {
+      const answer = await groupCallService.joinGroupCall(call);
+      if (!answer.success) throw new Error(answer.error || GROUP_JOIN_FAILED);
+      const { data } = answer;
+      return {
+        sessionId: data.callSessionId,
+        roomName: data.roomName,
+        livekitUrl: data.liveKitRoomUrl,
+        token: data.liveKitToken,
+        translationEnabled: data.translationEnabled,
+        isModerator: data.isNewCall,
+        participants: data.activeParticipants.flatMap(
+          (member) => groupMemberToRoomParticipant(member) ?? [],
+        ),
+      };
+    },
+    async leave(sessionId) {
+      const answer = await groupCallService.leaveGroupCall({ callSessionId: sessionId });
+      if (!answer.success) logger.call.warn('[GroupCallSource] Error al salir:', answer.error);
+    },
+  };
+}
+
+/** Null for an entry that names nobody. */
+export function groupMemberToRoomParticipant(member: unknown): RoomPerson | null {
+  const fields = asRecord(member);
+  const identity = readText(fields, 'odooId', 'odoo_id');
+  if (!identity) return null;
+  return {
+    identity,
+    displayName: readText(fields, 'displayName', 'odooUsername', 'odoo_username') ?? identity,
+    language: readText(fields, 'preferredLanguage'),
+  };
+}

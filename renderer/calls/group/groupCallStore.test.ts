@@ -1,0 +1,145 @@
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { i18nReady } from '../../core/language';
+import { markTokenRestored } from '../../core/session';
+import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { fakeService, signInAs } from '../../core/testing';
+import { GroupCallSource } from './GroupCallSource';
+import { groupCallStore } from './groupCallStore';
+
+const JOIN = 'POST /calls/group/join';
+const LEAVE = 'POST /calls/group/leave';
+const STARTED = { group_id: 'g1', call_session_id: 's1', started_by_user_id: 'ben' };
+
+const call = () => groupCallStore.getState();
+const showNotification = vi.fn(async (_notice: { title: string; body: string }) => true);
+let service: ReturnType<typeof fakeService>;
+let removeListeners = () => {};
+
+function hear<Name extends keyof MessagingEvents>(event: Name, payload: MessagingEvents[Name]) {
+  Reflect.get(messagingSocketService, 'relay').call(messagingSocketService, event, payload);
+}
+
+const answerWith = (...active_participants: object[]) => ({
+  body: {
+    call_session: { id: 's1' },
+    room_name: 'r1',
+    caller_token: 'key',
+    livekit_url: 'wss://r',
+    is_new_call: active_participants.length === 0,
+    translation_enabled: true,
+    active_participants,
+  },
+});
+
+beforeAll(async () => void (await i18nReady));
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.stubGlobal('desktopApi', { showNotification });
+  markTokenRestored();
+  signInAs('ana');
+  service = fakeService();
+  service.replies['POST /calls/end-active'] = {};
+  service.replies[JOIN] = answerWith();
+  service.replies[LEAVE] = {};
+  removeListeners = call().setupSocketListeners();
+});
+afterEach(() => {
+  removeListeners();
+  call().resetGroupCall();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+});
+
+it('waits alone in a new call until somebody comes', async () => {
+  expect(await call().joinGroupCall('g1')).toBe(true);
+  expect(service.requests.map(({ call }) => call)).toEqual(['POST /calls/end-active', JOIN]);
+  expect(call()).toMatchObject({ callState: 'waiting', callSessionId: 's1', isAdmin: true });
+  for (let times = 0; times < 2; times += 1) {
+    hear('group_call_participant_joined', { group_id: 'g1', user_id: 'ben', username: 'Ben' });
+  }
+  expect(call()).toMatchObject({ callState: 'connected', participants: [{ odooId: 'ben' }] });
+  hear('group_call_participant_left', { group_id: 'g1', user_id: 'ben' });
+  expect(call()).toMatchObject({ callState: 'connected', participants: [] });
+});
+
+it('ends once more what keeps the person out of the call', async () => {
+  const refusal = { status: 409, body: { error: 'You already have an active call' } };
+  const answers = [refusal, answerWith({ odoo_id: 'ben' })];
+  service.replies[JOIN] = () => answers.shift() ?? refusal;
+  expect(await call().joinGroupCall('g1')).toBe(true);
+  expect(call().callState).toBe('connected');
+  expect(service.count('POST /calls/end-active')).toBe(2);
+});
+
+it('leaves a call that it gets into after the person has hung up', async () => {
+  service.replies[JOIN] = () => {
+    call().resetGroupCall();
+    return answerWith();
+  };
+  expect(await call().joinGroupCall('g1')).toBe(false);
+  await vi.waitFor(() => expect(service.count(LEAVE)).toBe(1));
+  expect(service.requests.at(-1)?.body).toEqual({ call_session_id: 's1' });
+  expect(call().callState).toBe('idle');
+});
+
+it('invites once to a call, and no longer when it is answered elsewhere or over', () => {
+  hear('group_call_started', { ...STARTED, started_by_user_id: 'ana' });
+  expect(call().incomingGroupCall).toBeNull();
+
+  hear('group_call_started', { ...STARTED, started_by_username: 'Ben' });
+  hear('group_call_participant_joined', { ...STARTED, user_id: 'eva', username: 'Eva' });
+  expect(call().incomingGroupCall).toMatchObject({ groupId: 'g1', callerUsername: 'Ben' });
+  expect(showNotification).toHaveBeenCalledExactlyOnceWith({
+    title: 'Llamada grupal · Grupo g1',
+    body: 'Ben ha empezado una llamada de grupo',
+  });
+  hear('group_call_participant_joined', { ...STARTED, user_id: 'ana' });
+  expect(call().incomingGroupCall).toBeNull();
+
+  hear('group_call_participant_joined', { ...STARTED, user_id: 'eva' });
+  hear('group_call_ended', { group_id: 'g2' });
+  expect(call().incomingGroupCall?.callerUserId).toBe('eva');
+  hear('group_call_ended', { group_id: 'g1' });
+  expect(call().incomingGroupCall).toBeNull();
+});
+
+it('forgets an ended call, but not the invitation that came meanwhile', async () => {
+  vi.useFakeTimers();
+  await call().joinGroupCall('g1');
+  hear('group_call_ended', { group_id: 'g1' });
+  hear('group_call_started', { ...STARTED, group_id: 'g2' });
+  vi.advanceTimersByTime(1500);
+  expect(call()).toMatchObject({
+    callState: 'idle',
+    groupId: null,
+    incomingGroupCall: { groupId: 'g2' },
+  });
+});
+
+it('gives a room session, or says why there is none', async () => {
+  const source = GroupCallSource({ groupId: 'g1', groupName: 'Viaje', translationEnabled: true });
+  service.replies[JOIN] = answerWith(
+    { odoo_id: 'ben', odoo_username: 'Ben', preferredLanguage: 'en' },
+    { odoo_username: 'Nobody' },
+    { odoo_id: 'eva' },
+  );
+  expect(await source.join()).toEqual({
+    sessionId: 's1',
+    roomName: 'r1',
+    livekitUrl: 'wss://r',
+    token: 'key',
+    translationEnabled: true,
+    isModerator: false,
+    participants: [
+      { identity: 'ben', displayName: 'Ben', language: 'en' },
+      { identity: 'eva', displayName: 'eva', language: undefined },
+    ],
+  });
+  service.replies[JOIN] = { status: 403, body: { error: 'Full' } };
+  await expect(source.join()).rejects.toThrow('Full');
+  service.replies[LEAVE] = { status: 400 };
+  await source.leave('s1');
+});

@@ -1,0 +1,130 @@
+import i18next from 'i18next';
+import { desktopApi, hasDesktop } from '../../core/desktop';
+import { logger } from '../../core/log';
+import { resolveAvatarUrl } from '../../core/net';
+import { showErrorNotice } from '../../core/notices';
+import { currentAccountId } from '../../core/session';
+import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { GroupsStore } from '../../people';
+import {
+  type GetGroupCall,
+  type GroupCallActions,
+  type GroupCallParticipant,
+  type GroupInvitation,
+  isInGroupCall,
+  participantId,
+  type SetGroupCall,
+} from './groupCallState';
+
+const RESET_AFTER_END_MS = 1500;
+/** Of a group's id, in the place of its name. */
+const SHORT_ID_LENGTH = 8;
+
+export function createGroupListeners(
+  set: SetGroupCall,
+  get: GetGroupCall,
+): Pick<GroupCallActions, 'setupSocketListeners'> {
+  const invite = (
+    invitation: Omit<GroupInvitation, 'groupName'>,
+    text: 'groups.incomingCall.notifStarted' | 'groups.incomingCall.notifJoined',
+  ) => {
+    const groupName = nameOf(invitation.groupId);
+    get().setIncomingGroupCall({ ...invitation, groupName });
+    notify(
+      i18next.t('groups.incomingCall.notifTitle', { groupName }),
+      i18next.t(text, { username: invitation.callerUsername }),
+    );
+  };
+
+  /** Answers whether the person is in a call already, with this one or with others. */
+  const addParticipant = (event: MessagingEvents['group_call_participant_joined'], id: string) => {
+    const { groupId, callSessionId, callState, participants } = get();
+    const isThisCall =
+      (groupId !== null && groupId === event.group_id) ||
+      (callSessionId !== null && callSessionId === event.call_session_id);
+    if (!isThisCall) return isInGroupCall(get());
+    const isKnown = participants.some((participant) => participantId(participant) === id);
+    const participant: GroupCallParticipant = {
+      odooId: id,
+      odooUsername: event.odoo_username || event.username || '',
+      avatarUrl: resolveAvatarUrl(event.avatar_url),
+      joinedAt: new Date().toISOString(),
+      isActive: true,
+    };
+    set({
+      participants: isKnown ? participants : [...participants, participant],
+      callState: callState === 'waiting' ? 'connected' : callState,
+    });
+    return true;
+  };
+
+  const setupSocketListeners = () =>
+    addListeners<MessagingEvents>(messagingSocketService, {
+      group_call_started(event) {
+        const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
+        const { started_by_user_id: callerUserId = '', started_by_username } = event;
+        const isHere = get().groupId === groupId && get().callState !== 'idle';
+        if (isMe(callerUserId) || isHere) return;
+        const callerUsername = started_by_username || i18next.t('common.unknownUser');
+        invite(
+          { groupId, callSessionId, callerUserId, callerUsername },
+          'groups.incomingCall.notifStarted',
+        );
+      },
+
+      group_call_participant_joined(event) {
+        const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
+        const id = String(event.odoo_id || event.user_id || '');
+        const isInvited = get().incomingGroupCall?.groupId === groupId;
+        if (isMe(id)) {
+          // The person has answered on another device.
+          if (isInvited) get().clearIncomingGroupCall();
+          return;
+        }
+        if (addParticipant(event, id) || isInvited) return;
+        const callerUsername =
+          event.odoo_username || event.username || i18next.t('common.unknownUser');
+        invite(
+          { groupId, callSessionId, callerUserId: id, callerUsername },
+          'groups.incomingCall.notifJoined',
+        );
+      },
+
+      group_call_participant_left({ group_id: groupId, odoo_id, user_id }) {
+        if (!groupId || groupId !== get().groupId) return;
+        const id = String(odoo_id || user_id);
+        const participants = get().participants.filter((one) => participantId(one) !== id);
+        set({ participants });
+      },
+
+      group_call_ended({ group_id: groupId, reason = '' }) {
+        if (!groupId) return;
+        if (get().incomingGroupCall?.groupId === groupId) get().clearIncomingGroupCall();
+        if (get().groupId !== groupId) return;
+        logger.call.log('[groupCallStore] La llamada del grupo ha terminado:', reason);
+        if (reason.toLowerCase() === 'session_closed') {
+          showErrorNotice(i18next.t('sesiones.sessionClosed'));
+        }
+        set({ callState: 'ended' });
+        get().programarReinicio(RESET_AFTER_END_MS);
+      },
+    });
+
+  return { setupSocketListeners };
+}
+
+function isMe(id: unknown): boolean {
+  return String(id) === currentAccountId();
+}
+
+function nameOf(groupId: string): string {
+  const group = GroupsStore.getState().groups.find(({ id }) => id === groupId);
+  return group?.name || `Grupo ${groupId.slice(0, SHORT_ID_LENGTH) || '?'}`;
+}
+
+function notify(title: string, body: string): void {
+  if (!hasDesktop()) return;
+  desktopApi.showNotification({ title, body }).catch(() => {
+    // The invitation stands in the window all the same.
+  });
+}

@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react';
+import { classNames, IconButton, type IconButtonProps } from '../../core/ui';
+import './RoomControl.css';
+
+export interface RoomControlProps extends Omit<IconButtonProps, 'size' | 'variant'> {
+  /** Of a switch. */
+  isPressed?: boolean;
+  /** Of a device that is off: the person isn't heard or seen. */
+  isOff?: boolean;
+  /** Ends the call, or leaves the meeting. */
+  isEnd?: boolean;
+}
+
+/** One button below the pictures of a room. */
+export function RoomControl({ isPressed, isOff, isEnd, className, ...rest }: RoomControlProps) {
+  return (
+    <IconButton
+      size="icon-lg"
+      variant={isEnd ? 'danger' : 'ghost'}
+      aria-pressed={isPressed}
+      className={classNames(
+        'room-control',
+        isEnd && 'room-control-end',
+        isOff && 'room-control-off',
+        className,
+      )}
+      {...rest}
+    />
+  );
+}
+
+/** Buttons that belong together stand closer to each other. */
+export function RoomControls({ children }: { children: ReactNode }) {
+  return <div className="room-controls">{children}</div>;
+}
+
+export function RoomControlGroup({ children }: { children: ReactNode }) {
+  return <div className="room-control-group">{children}</div>;
+}
