@@ -1,3 +1,5 @@
+import { foldForSearch } from '../core/helpers';
+
 /** A person's public profile. */
 export interface UserInfo {
   id: string;
@@ -50,4 +52,10 @@ export function userHandle(
 ): string {
   const username = visibleUsername(person.username, person.userId);
   return username ? `@${username}` : (person.displayName?.trim() ?? '');
+}
+
+/** Whether a text is part of one of the person's names. */
+export function isCalled({ username, displayName }: Contact, text: string): boolean {
+  const wanted = foldForSearch(text.trim());
+  return [username, displayName].some((name) => foldForSearch(name).includes(wanted));
 }

@@ -12,7 +12,8 @@ import { toContact, toUserInfo } from './answers';
 import type { Contact, UserInfo } from './contact';
 
 const CACHE_TTL = 5000;
-const MIN_QUERY_LENGTH = 4;
+/** The service looks for nobody by less. */
+export const MIN_QUERY_LENGTH = 4;
 const MAX_USERS_PER_REQUEST = 100;
 const MAX_PRESENCES_PER_REQUEST = 50;
 

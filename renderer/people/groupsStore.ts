@@ -130,8 +130,9 @@ export const GroupsStore = create<GroupsState>()((set, get) => ({
         return;
       }
       set({ currentGroupMembers: members });
+      // Nobody waits for the profiles: the service may take long to tell those of new members.
       const ids = members.map((member) => member.user_id);
-      await GroupsDB.getInstance().cacheGroupMembersBatch(groupId, ids);
+      void GroupsDB.getInstance().cacheGroupMembersBatch(groupId, ids);
     } catch (error) {
       report('cargando miembros', error);
       if (isLatest()) set({ error: 'Error al cargar miembros' });

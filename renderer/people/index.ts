@@ -20,7 +20,7 @@ export { ContactsService, contactsService } from './contactsService';
 export { type ContactsState, ContactsStore } from './contactsStore';
 export { forgetPeople } from './forgetPeople';
 export type { AvatarResult } from './groupAvatars';
-export { GroupCreation, GroupDetails } from './groupScreens';
+export { GroupCreation, GroupDetails, useGroupPeople } from './groupScreens';
 export {
   type GroupChanges,
   type GroupDraft,

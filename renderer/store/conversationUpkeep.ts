@@ -32,7 +32,8 @@ export async function updateConversationFromMessage(
   const unread = message.is_local === 0 && message.read === 0 ? 1 : 0;
   const preview = conversationPreviewText(message);
   const otherUserId = isOwn ? message.receiver_id : message.sender_id;
-  const username = (!isOwn && sender_username) || i18next.t('common.unknownUser');
+  const unknown = unknownName();
+  const username = (!isOwn && sender_username) || unknown;
   // One statement: the first messages of a conversation may come together, and all of them count. One
   // that was deleted in the meantime, alone or with its conversation, brings nothing back.
   await attempt('Error actualizando la conversación', () =>
@@ -42,12 +43,18 @@ export async function updateConversationFromMessage(
       SELECT ?, ?, ?, ?, ?, ?, 0
       WHERE EXISTS (SELECT 1 FROM messages WHERE id = ? AND deleted_at IS NULL)
       ON CONFLICT (id) DO UPDATE SET
+        username = CASE username WHEN ? THEN excluded.username ELSE username END,
         last_message = excluded.last_message,
         last_message_time = excluded.last_message_time,
         unread_count = COALESCE(unread_count, 0) + excluded.unread_count`,
-      [conversation_id, otherUserId, username, preview, sent_at, unread, message.id],
+      [conversation_id, otherUserId, username, preview, sent_at, unread, message.id, unknown],
     ),
   );
+}
+
+/** How a conversation is called until somebody tells the other person's name. */
+export function unknownName(): string {
+  return i18next.t('common.unknownUser');
 }
 
 export type PreviewedMessage = Pick<

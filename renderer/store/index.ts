@@ -1,7 +1,7 @@
 export { watchAccount } from './accountDatabase';
 export { closeAccountDatabase } from './closeAccountDatabase';
 export { directConversationId, isGroupConversationId } from './conversationIds';
-export { conversationPreviewText } from './conversationUpkeep';
+export { conversationPreviewText, unknownName } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';
 export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';

@@ -170,6 +170,7 @@ export class MessagesDatabase {
 
   async markMessageAsDeleted(id: string): Promise<void> {
     await change('Error marking message as deleted', id, { deleted_at: Date.now() });
+    await countUnreadAgain(id);
   }
 
   /** The deletion may come before its message, which then finds its place taken. */
@@ -183,6 +184,7 @@ export class MessagesDatabase {
       ON CONFLICT (id) DO UPDATE SET deleted_at = COALESCE(deleted_at, excluded.deleted_at)`,
       [id, now, now],
     );
+    await countUnreadAgain(id);
   }
 
   /** Oldest first. */
@@ -445,6 +447,22 @@ export class MessagesDatabase {
       // Logged where it happened. The list works its previews out anew each time.
     }
   }
+}
+
+/** What was deleted before it was read is nothing to read any more. */
+async function countUnreadAgain(deletedId: string): Promise<void> {
+  await attempt('Error counting unread messages', () =>
+    accountDatabase().run(
+      `UPDATE conversations SET unread_count = (
+        SELECT COUNT(*) FROM messages
+        WHERE conversation_id = conversations.id AND +is_local = 0 AND read = 0
+          AND deleted_at IS NULL
+      )
+      WHERE unread_count > 0
+        AND id = (SELECT conversation_id FROM messages WHERE id = ? AND is_local = 0 AND read = 0)`,
+      [deletedId],
+    ),
+  );
 }
 
 /** Stored as null when they are empty; a progress or a confidence of 0 says nothing, too. */

@@ -63,13 +63,23 @@ describe('a new message', () => {
     expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 3 });
   });
 
-  it('names a person who never wrote by the text for unknown ones', async () => {
+  it('names a person by the text for unknown ones until they write', async () => {
     await send('m1');
     expect(await messages.getConversation('ana_bea')).toMatchObject({
       user_id: 'bea',
       username: 'Usuario desconocido',
       unread_count: 0,
     });
+    await receive('m2');
+    await send('m3');
+    expect(await messages.getConversation('ana_bea')).toMatchObject({ username: 'bea' });
+  });
+
+  it('is nothing to read any more when it is taken back, or deleted here', async () => {
+    for (const id of ['m1', 'm2', 'm3']) await receive(id);
+    await messages.marcarBorradoAunqueNoEste('m1');
+    await messages.markMessageAsDeleted('m2');
+    expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 1 });
   });
 
   it.each([
@@ -251,7 +261,7 @@ describe('a conversation', () => {
     expect(await messages.getConversation('ana_bea')).toMatchObject({
       last_message: 'Segundo',
       last_message_time: 3,
-      unread_count: 3,
+      unread_count: 2,
     });
   });
 });

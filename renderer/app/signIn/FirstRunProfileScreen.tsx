@@ -16,6 +16,12 @@ const VOICES = [
   { voice: 'female', sign: '♀️', name: 'register.female' },
 ] as const;
 
+const FIELD_NAMES = {
+  username: 'register.username',
+  idioma: 'register.preferredLanguage',
+  voz: 'register.voiceGender',
+} as const;
+
 /** The last step of every sign-up: what an account needs before others can meet it. */
 export function FirstRunProfileScreen() {
   const { t, i18n } = useTranslation();
@@ -26,7 +32,8 @@ export function FirstRunProfileScreen() {
   const [voz, setVoz] = useState<string>();
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState('');
-  const isIncomplete = missingProfileFields({ username, idioma, voz }).length > 0;
+  const missingId = useId();
+  const missing = missingProfileFields({ username, idioma, voz });
   const uiLanguage = parseLanguageCode(i18n.language) ?? 'en';
 
   async function submit(event: FormEvent) {
@@ -109,12 +116,28 @@ export function FirstRunProfileScreen() {
           ))}
         </Choices>
         <ErrorLine>{error}</ErrorLine>
-        <Button type="submit" variant="primary" disabled={isIncomplete} isLoading={isBusy}>
+        <Button
+          type="submit"
+          variant="primary"
+          disabled={missing.length > 0}
+          isLoading={isBusy}
+          aria-describedby={missingId}
+        >
           {t(isBusy ? 'onboarding.checking' : 'onboarding.continue')}
         </Button>
+        {missing.length > 0 && (
+          <p id={missingId} className="first-run-missing">
+            {withoutEnd(t('files.uploadErrors.missingRequiredField'))}:{' '}
+            {missing.map((field) => withoutEnd(t(FIELD_NAMES[field]))).join(', ')}
+          </p>
+        )}
       </form>
     </SignInPage>
   );
+}
+
+function withoutEnd(text: string): string {
+  return text.replace(/\s*[:：.。]$/, '');
 }
 
 function Choices(props: { label: string; help: string; children: ReactNode }) {

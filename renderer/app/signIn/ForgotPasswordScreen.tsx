@@ -43,7 +43,7 @@ export function ForgotPasswordScreen() {
           {t('forgot.sent')}
         </p>
       ) : (
-        <form className="sign-in-form" onSubmit={submit}>
+        <form className="sign-in-form" noValidate onSubmit={submit}>
           <Input
             label={t('login.email')}
             type="email"

@@ -1,7 +1,7 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Link } from 'react-router';
-import { AuthStore, pendingSignUpSteps } from '../../core/session';
+import { AuthStore, authService, pendingSignUpSteps } from '../../core/session';
 import { Button, Input, ProductName } from '../../core/ui';
 import { GoogleEntry } from './GoogleEntry';
 import { ErrorLine, SignInPage } from './SignInPage';
@@ -16,13 +16,19 @@ export function LoginScreen() {
   const { login, clearError } = AuthStore.getState();
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
+  const [emailError, setEmailError] = useState('');
   const [googleError, setGoogleError] = useState('');
+  const passwordField = useRef<HTMLInputElement>(null);
   const [mustSignUpFirst, setMustSignUpFirst] = useState(false);
 
   async function submit(event: FormEvent) {
     event.preventDefault();
     clearError();
     setGoogleError('');
+    const isAddress = authService.validateEmail(email.trim());
+    setEmailError(isAddress ? '' : t('register.errors.invalidEmail'));
+    if (!isAddress) return;
+    if (!password) return passwordField.current?.focus();
     if (!(await login(email, password))) return;
     const steps = pendingSignUpSteps(AuthStore.getState().faltaPorHacer);
     if (steps.includes('verificar_correo')) {
@@ -35,7 +41,7 @@ export function LoginScreen() {
       title={<ProductName className="sign-in-product">{t('login.title')}</ProductName>}
       subtitle={t('login.subtitle')}
     >
-      <form className="sign-in-form" onSubmit={submit}>
+      <form className="sign-in-form" noValidate onSubmit={submit}>
         <Input
           label={t('login.email')}
           type="email"
@@ -43,10 +49,12 @@ export function LoginScreen() {
           autoFocus
           autoComplete="email"
           placeholder={t('login.emailPlaceholder')}
+          error={emailError}
           value={email}
           onChange={(event) => setEmail(event.target.value)}
         />
         <Input
+          ref={passwordField}
           label={t('login.password')}
           labelEnd={<Link to="/recuperar">{t('login.forgotPassword')}</Link>}
           type="password"

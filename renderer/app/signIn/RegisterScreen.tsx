@@ -30,6 +30,7 @@ export function RegisterScreen() {
   const [confirmation, setConfirmation] = useState('');
   const [arePasswordsShown, setArePasswordsShown] = useState(false);
   const [consents, setConsents] = useState(DEFAULT_CONSENTS);
+  const [emailError, setEmailError] = useState('');
   const [ownError, setOwnError] = useState('');
   const [googleError, setGoogleError] = useState('');
   const hasEmptyField = [email, password, confirmation].some((text) => !text.trim());
@@ -40,9 +41,9 @@ export function RegisterScreen() {
     event.preventDefault();
     clearError();
     setOwnError('');
-    if (!authService.validateEmail(email)) {
-      return setOwnError(t('register.errors.invalidEmail'));
-    }
+    const isAddress = authService.validateEmail(email);
+    setEmailError(isAddress ? '' : t('register.errors.invalidEmail'));
+    if (!isAddress) return;
     if (!isStrongPassword(password)) {
       return setOwnError(t('register.errors.passwordRequirements'));
     }
@@ -69,7 +70,7 @@ export function RegisterScreen() {
           {t('legal.needAccountFirst')}
         </p>
       )}
-      <form className="sign-in-form sign-in-form-long" onSubmit={submit}>
+      <form className="sign-in-form sign-in-form-long" noValidate onSubmit={submit}>
         <Input
           label={t('register.email')}
           type="email"
@@ -77,6 +78,7 @@ export function RegisterScreen() {
           autoFocus
           autoComplete="email"
           placeholder={t('register.emailPlaceholder')}
+          error={emailError}
           value={email}
           disabled={isLoading}
           onChange={(event) => setEmail(event.target.value)}

@@ -22,6 +22,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
   const [status, setStatus] = useState('');
   const [isEmailOpen, setIsEmailOpen] = useState(false);
   const [newEmail, setNewEmail] = useState('');
+  const [emailError, setEmailError] = useState('');
   const isOpen = useRef(true);
   const isLooking = useRef(false);
 
@@ -52,9 +53,13 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
   async function resend(event: FormEvent) {
     event.preventDefault();
     setStatus('');
+    const address = newEmail.trim();
+    const isAddress = !address || authService.validateEmail(address);
+    setEmailError(isAddress ? '' : t('register.errors.invalidEmail'));
+    if (!isAddress) return;
     setRunning('resend');
     try {
-      const answer = await authService.reenviarLaVerificacion(newEmail.trim() || undefined);
+      const answer = await authService.reenviarLaVerificacion(address || undefined);
       if (!isOpen.current) return;
       if (answer.success && answer.yaEstaVerificada) return alVerificarse();
       if (answer.success) {
@@ -84,7 +89,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
 
   return (
     <SignInPage title={t('verify.title')} subtitle={t('verify.body', { email: correo })}>
-      <form className="sign-in-form" onSubmit={resend}>
+      <form className="sign-in-form" noValidate onSubmit={resend}>
         <p className="sign-in-hint">{t('verify.spam')}</p>
         <Button
           variant="primary"
@@ -101,6 +106,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
             autoFocus
             autoComplete="email"
             placeholder={correo}
+            error={emailError}
             value={newEmail}
             onChange={(event) => setNewEmail(event.target.value)}
           />

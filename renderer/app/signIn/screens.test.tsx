@@ -33,6 +33,8 @@ const VALIDATE = 'POST /auth/validate-token';
 const REGISTER = 'POST /auth/register';
 const USER = { id: 'ana', email: 'ana@example.org', preferred_language: 'es' };
 
+const WAITING = { correo: USER.email, alVerificarse: () => {} };
+
 let service: ReturnType<typeof fakeService>;
 let page: OpenedScreen;
 
@@ -96,6 +98,31 @@ it.each([
   await fill(' ana@example.org ', 'Segura-1234');
   await press('Iniciar Sesión');
   expect(shown()).toBe(next);
+});
+
+it.each<[string, ReactNode, string, string]>([
+  ['sign-in', <LoginScreen key="1" />, 'Iniciar Sesión', 'POST /auth/login'],
+  ['sign-up', <RegisterScreen key="2" />, 'Crear Cuenta', REGISTER],
+  ['forgotten password', <ForgotPasswordScreen key="3" />, 'Enviar', 'POST /auth/recover-password'],
+  [
+    'confirmation',
+    <VerifyEmailScreen key="4" {...WAITING} />,
+    'Reenviar',
+    'POST /auth/resend-verification',
+  ],
+])('says in its own words at the field of the %s that it holds no address', async (...row) => {
+  const [, screen, button, request] = row;
+  await open(screen);
+  if (button === 'Reenviar') await press('equivocado de correo');
+  const field = page.container.querySelector('[type=email]');
+  await typeInto(field, 'ana@');
+  for (const one of page.container.querySelectorAll('[type=password]')) {
+    await typeInto(one, 'Segura-1234');
+  }
+  await press(button);
+  expect(errors()).toBe('Por favor introduce un email válido');
+  expect(field?.getAttribute('aria-invalid')).toBe('true');
+  expect(service.count(request)).toBe(0);
 });
 
 it('makes no account at the sign-in: every way out of the dialog leads to the sign-up', async () => {

@@ -1,3 +1,4 @@
+import type { TFunction } from 'i18next';
 import { ArrowLeft, UsersRound } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -32,6 +33,7 @@ export function ChatHeader(props: ChatHeaderProps) {
   const openGroup = () => navigate(`/group/${props.conversationId}`);
   const picture = isGroup ? currentGroup?.avatar_url : contact?.avatarUrl;
   const name = isGroup ? username : contact?.displayName || contact?.username || username;
+  const presence = !isGroup && (isOnline ? t('chat.online') : lastSeenOf(contact, t));
   const face = (
     <AvatarPicker size={40} editable={false} isGroup={isGroup} userId={name} avatarUrl={picture} />
   );
@@ -63,13 +65,15 @@ export function ChatHeader(props: ChatHeaderProps) {
             name
           )}
         </h1>
-        {!isGroup && (
-          <p className={classNames(isOnline && 'chat-header-online')}>
-            {isOnline ? t('chat.online') : formatLastSeen(contact?.lastSeen, t)}
-          </p>
-        )}
+        {presence && <p className={classNames(isOnline && 'chat-header-online')}>{presence}</p>}
       </div>
       {props.children}
     </header>
   );
+}
+
+/** Of whoever isn't a contact the service doesn't tell it: that is no sign that they never came. */
+function lastSeenOf(contact: Contact | undefined, t: TFunction): string {
+  const isTold = contact?.lastSeen || contact?.addedAt;
+  return isTold ? formatLastSeen(contact.lastSeen, t) : '';
 }

@@ -1,5 +1,6 @@
 import type { MessageRow } from '../../../bridge';
 import { asRecord, safeJsonParse } from '../../core/net';
+import { visibleUsername } from '../../people';
 import { finiteNumber, nonEmptyText } from '../helpers';
 import type {
   ChatAttachment,
@@ -35,7 +36,8 @@ export function toChatItem(row: MessageRow, authorNames: AuthorNames): Conversat
 }
 
 export function authorNameOf(row: MessageRow, authorNames: AuthorNames): string {
-  return authorNames(row.sender_id)?.trim() || row.sender_username || '';
+  const username = visibleUsername(row.sender_username, row.sender_id);
+  return authorNames(row.sender_id)?.trim() || username || '';
 }
 
 export function toChatAttachment(row: MessageRow): ChatAttachment | undefined {

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
 import { useMessagesStore } from '../../conversations';
+import { useGroupPeople } from '../../people';
 import type { ChatAdapter, ChatCapabilities, ChatItem, ConversationItem } from '../types';
 import type { AuthorNames } from './conversationItem';
 import { createItemList } from './itemList';
@@ -37,7 +38,7 @@ export function useChatAdapter(
   target?: string,
 ): ConversationAdapter {
   const receiver = target || conversationId;
-  const { items, getById, names } = useItems();
+  const { items, getById, names } = useItems(isGroup ? conversationId : null);
   const typingNames = useTypingNames(isGroup, receiver, myId, names);
   const { typed: onTyping, end: endTyping } = useTypingSignals(isGroup, receiver, myId);
   const actions = useMemo(
@@ -60,16 +61,22 @@ export function useChatAdapter(
   );
 }
 
-function useItems() {
+function useItems(groupId: string | null) {
   const messages = useMessagesStore((state) => state.messages);
   const conversations = useMessagesStore((state) => state.conversations);
   const [list] = useState(createItemList);
 
+  const authorIds = useMemo(() => {
+    const others = groupId ? messages.filter(({ is_local }) => is_local !== 1) : [];
+    return [...new Set(others.map(({ sender_id }) => sender_id))].sort();
+  }, [messages, groupId]);
+  const members = useGroupPeople(groupId ?? '', authorIds);
+
   const names = useMemo((): AuthorNames => {
     const people = conversations.filter(({ is_group, is_meeting }) => !is_group && !is_meeting);
     const known = new Map(people.map(({ user_id, display_name }) => [user_id, display_name]));
-    return (userId) => known.get(userId) ?? undefined;
-  }, [conversations]);
+    return (userId) => known.get(userId) || members.get(userId)?.display_name || undefined;
+  }, [conversations, members]);
   const items = useMemo(() => list.update(messages, names), [list, messages, names]);
   return { items, getById: list.getById, names };
 }

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
 import { messagesService } from '../../conversations';
 import { Avatar } from '../../core/ui';
-import { ContactsStore } from '../../people';
+import { ContactsStore, useGroupPeople } from '../../people';
 import { parseReadBy } from '../items';
 import type { MessageInfoModalProps } from '../types';
 import { ChatModal } from './ChatModal';
@@ -27,7 +27,7 @@ export function MessageInfoModal({ visible, message, onClose }: MessageInfoModal
           <Line name={t('chat.messageInfo.read')}>{t('common.yes')}</Line>
         )}
       </dl>
-      {message.group_id && <Readers message={message} />}
+      {message.group_id && <Readers groupId={message.group_id} readBy={message.read_by} />}
     </ChatModal>
   );
 }
@@ -41,10 +41,11 @@ function Line({ name, children }: { name: string; children: ReactNode }) {
   );
 }
 
-function Readers({ message }: { message: MessageRow }) {
+function Readers({ groupId, readBy }: { groupId: string; readBy: MessageRow['read_by'] }) {
   const { t } = useTranslation();
   const contacts = ContactsStore((state) => state.contacts);
-  const ids = parseReadBy(message.read_by);
+  const ids = parseReadBy(readBy);
+  const people = useGroupPeople(groupId, ids);
   return (
     <section className="message-readers">
       <h3>
@@ -56,10 +57,17 @@ function Readers({ message }: { message: MessageRow }) {
           const contact = contacts.find(({ userId, odooId, id }) =>
             [userId, odooId, id].includes(readerId),
           );
-          const name = contact?.displayName || contact?.username || readerId;
+          const person = people.get(readerId);
+          const name =
+            contact?.displayName ||
+            contact?.username ||
+            person?.display_name ||
+            person?.username ||
+            t('common.unknownUser');
+          const picture = contact?.avatarUrl ?? person?.avatar_url ?? undefined;
           return (
             <li key={readerId}>
-              <Avatar aria-hidden src={contact?.avatarUrl} fallback={name} />
+              <Avatar aria-hidden src={picture} fallback={name} />
               <span dir="auto">{name}</span>
               <Check size={16} />
             </li>

@@ -2,10 +2,11 @@ import i18next from 'i18next';
 import { act, type ReactNode } from 'react';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { GroupRow, MessageRow } from '../../../bridge';
+import type { GroupMemberCacheRow, GroupRow, MessageRow } from '../../../bridge';
 import { LanguageCodesProvider } from '../../core/configuration';
 import { render } from '../../core/testing';
 import { type Contact, ContactsStore, contactsService, groupsService } from '../../people';
+import { GroupsDB } from '../../store';
 import { ForwardModal, MessageInfoModal, TranslateToModal } from '.';
 
 const JOSE = { id: 'e1', odooId: 'u1', userId: 'u1', username: 'jose', displayName: 'José' };
@@ -75,9 +76,13 @@ it('offers every language but that of the message', async () => {
 
 it('tells who of a group has read a message', async () => {
   ContactsStore.setState({ contacts: [JOSE] as Contact[] });
-  const message = { id: 'm1', group_id: 'g1', read_by: '["u1","stranger"]', read: 1 };
+  const groups = GroupsDB.getInstance();
+  vi.spyOn(groups, 'cacheGroupMembersBatch').mockResolvedValue();
+  const zoe = { user_id: 'u7', username: 'zoe' } as GroupMemberCacheRow;
+  vi.spyOn(groups, 'getAllCachedMembers').mockResolvedValue([zoe]);
+  const message = { id: 'm1', group_id: 'g1', read_by: '["u1","u7","u8"]', read: 1 };
   await open(<MessageInfoModal visible message={message as MessageRow} onClose={() => {}} />);
   const readers = [...page.container.querySelectorAll('li')].map(({ textContent }) => textContent);
-  expect(readers.join()).toMatch(/José.*stranger/);
+  expect(readers.join()).toMatch(/José.*zoe.*common.unknownUser/);
   expect(page.container.textContent).not.toContain('chat.messageInfo.delivered');
 });

@@ -2,6 +2,7 @@ import type { ConversationSummary } from '../../conversations';
 import type { ChatRouteState } from '../../core/chatRouteState';
 import { resolveAvatarUrl } from '../../core/net';
 import type { Contact } from '../../people';
+import { unknownName } from '../../store';
 
 /** Who is on the other side. */
 export interface Peer {
@@ -45,7 +46,7 @@ export function resolveChatContact(
       id: row.user_id,
       userId: row.user_id,
       odooId: row.user_id,
-      username: row.username,
+      username: (row.username === unknownName() && username) || row.username,
       displayName: row.display_name ?? undefined,
       avatarUrl: resolveAvatarUrl(row.avatar_url || row.avatar),
       preferredLanguage: row.preferred_language ?? '',

@@ -7,6 +7,7 @@ import {
   GroupsDB,
   MessagesDatabase,
   type NewestMessage,
+  unknownName,
 } from '../../store';
 import type { ConversationSummary } from '../messagesStore';
 
@@ -31,9 +32,13 @@ export async function getGroupConversations(myId: string): Promise<ConversationS
 export async function getListNews({
   id,
   is_group,
+  username,
 }: ConversationSummary): Promise<Partial<ConversationSummary>> {
   const [newest] = await MessagesDatabase.getInstance().getNewestMessages([id]);
-  return newest ? newsOf(newest, is_group) : {};
+  if (!newest) return {};
+  // Whoever answers says who they are.
+  const isNamed = username === unknownName() && !newest.is_local && newest.sender_username;
+  return { ...newsOf(newest, is_group), ...(isNamed && { username: isNamed }) };
 }
 
 function toSummary(group: GroupRow, newest: NewestMessage | undefined): ConversationSummary {

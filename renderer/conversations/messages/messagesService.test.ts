@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { type Contact, contactsService } from '../../people';
-import { MessagesDatabase, type StoredConversation } from '../../store';
+import { type Contact, contactsService, type UserInfo } from '../../people';
+import { MessagesDatabase, type StoredConversation, unknownName } from '../../store';
 import { messagesService } from './messagesService';
 
 const database = MessagesDatabase.getInstance();
@@ -46,4 +46,21 @@ it('lists conversations before the service has named the contacts, and tells whe
   expect(named).not.toHaveBeenCalled();
   answer([]);
   await vi.waitFor(() => expect(named).toHaveBeenCalledOnce());
+});
+
+it('asks the service, once, for the names of people who neither are contacts nor ever wrote', async () => {
+  const stored = { id: 'ana_zoe', user_id: 'zoe', username: unknownName() } as StoredConversation;
+  vi.spyOn(database, 'getConversations').mockResolvedValue([stored]);
+  vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
+  const rename = vi.spyOn(database, 'updateConversationUserInfo').mockResolvedValue();
+  const ask = vi.spyOn(contactsService, 'getUsersInfoByIds').mockRejectedValueOnce(new Error());
+  ask.mockResolvedValue([{ id: 'zoe', username: 'zoe_k', displayName: 'Zoe' } as UserInfo]);
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const named = vi.fn();
+  for (let list = 1; list <= 3; list += 1) {
+    await messagesService.getConversations(named);
+    await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(Math.min(list, 2)));
+  }
+  expect(named).toHaveBeenCalledOnce();
+  expect(rename.mock.calls).toMatchObject([['ana_zoe', { username: 'zoe_k', displayName: 'Zoe' }]]);
 });

@@ -14,6 +14,7 @@ import {
 import { currentUserHelper } from './currentUser';
 import type { IncomingChatMessage } from './incomingMessage';
 import { formatMessageTime, formatMessageTimeDetailed } from './messageTimes';
+import { nameStrangers } from './peerName';
 import { markAsRead, markConversationAsRead } from './readReceipts';
 import { receiveMessage } from './receiver';
 import {
@@ -115,7 +116,7 @@ async function getConversations(onLateNames = () => {}): Promise<StoredConversat
     return [];
   });
   const known = new Map(contacts.map((contact) => [contact.odooId, contact]));
-  return Promise.all(
+  const named = await Promise.all(
     rows.map(async (stored) => {
       const { username, displayName } = known.get(stored.user_id) ?? {};
       // The first message of a conversation brings only the name of an account.
@@ -126,4 +127,6 @@ async function getConversations(onLateNames = () => {}): Promise<StoredConversat
       return { ...row, username };
     }),
   );
+  void nameStrangers(named).then((areNamed) => areNamed && onLateNames());
+  return named;
 }

@@ -43,7 +43,7 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
       logger.messaging.error('[VoiceRecorder] Error starting recording:', error);
       if (error instanceof DOMException && error.name === 'NotAllowedError') {
         showAlert(t('voiceRecorder.microphonePermission'));
-      }
+      } else showErrorNotice(t('call.microphoneFailed'));
     }
   }
 

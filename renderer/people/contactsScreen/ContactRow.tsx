@@ -78,6 +78,8 @@ export function ContactRow(props: ContactRowProps) {
           </IconButton>
         )}
         {onAdd && <AddButton row={row} tabIndex={tabIndex} onClick={() => onAdd(contact)} />}
+        {/* Else the others would move under the pointer as soon as the person is added. */}
+        {isSearching && !onAdd && <span className="contact-added" />}
       </div>
     </div>
   );

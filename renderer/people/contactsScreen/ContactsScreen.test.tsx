@@ -1,3 +1,4 @@
+import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import spanish from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
@@ -63,6 +64,34 @@ it('looks once for what was typed, and makes a friend of whom it finds', async (
   expect(screen.text()).toBe(
     '/chat/jonas_lucia {"conversationId":"jonas_lucia","username":"jonasweber","userId":"jonas","isGroup":false}',
   );
+});
+
+it('finds own contacts by a few letters, without asking the service', async () => {
+  await open();
+  await screen.reads('Haruka Mori');
+  await screen.type(texts.searchPlaceholder, 'MÓR');
+  expect(screen.text()).toContain('Haruka Mori');
+  await screen.type(texts.searchPlaceholder, 'xy');
+  await screen.reads(texts.noResults);
+  expect(service.count('GET /users/search')).toBe(0);
+});
+
+it('shows what it found although the answer to an earlier text comes last', async () => {
+  const searches = vi.spyOn(contactsService, 'searchUsers');
+  const answers: ((reply: Reply) => void)[] = [];
+  service.replies['GET /users/search'] = () => new Promise((resolve) => answers.push(resolve));
+  await open();
+  for (const text of ['jona', 'jonas']) {
+    const count = answers.length;
+    await screen.type(texts.searchPlaceholder, text);
+    await vi.waitFor(() => expect(answers).toHaveLength(count + 1), PATIENCE);
+  }
+  const none = { body: { data: [] } };
+  answers[1]?.(none);
+  await screen.reads(texts.noResults);
+  answers[0]?.(none);
+  await act(() => vi.waitFor(() => expect(searches).toHaveResolvedTimes(2), PATIENCE));
+  expect(screen.text()).toContain(texts.noResults);
 });
 
 it('blocks only after a yes, unblocks at once, and tells of a refusal', async () => {

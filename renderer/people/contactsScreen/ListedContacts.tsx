@@ -2,11 +2,12 @@ import { UsersRound } from 'lucide-react';
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { EmptyState, FailedState, Spinner } from '../../core/ui';
-import type { Contact } from '../contact';
+import { type Contact, isCalled } from '../contact';
 import { ContactsStore } from '../contactsStore';
 import { ContactList } from './ContactList';
 import { useAdding } from './useAdding';
 import { useBlocking } from './useBlocking';
+import { isForService } from './usePeople';
 
 export interface ListedContactsProps {
   search: string;
@@ -21,8 +22,9 @@ export function ListedContacts(props: ListedContactsProps) {
   const { search, isWaiting, onRetry, onOpen, onCall } = props;
   const { t } = useTranslation();
   const id = useId();
-  const isSearching = search.trim() !== '';
-  const people = ContactsStore((state) => (isSearching ? state.searchResults : state.contacts));
+  const isSearching = isForService(search);
+  const listed = ContactsStore((state) => (isSearching ? state.searchResults : state.contacts));
+  const people = isSearching ? listed : listed.filter((contact) => isCalled(contact, search));
   const { toggleBlock, question } = useBlocking();
   const add = useAdding();
   const hasFailed = ContactsStore((state) =>

@@ -1,18 +1,25 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { MIN_QUERY_LENGTH } from '../contactsService';
 import { ContactsStore } from '../contactsStore';
 
 const SEARCH_DELAY_MS = 300;
+
+/** A shorter text finds the own contacts. */
+export function isForService(search: string): boolean {
+  return search.trim().length >= MIN_QUERY_LENGTH;
+}
 
 /**
  * Reads the contacts anew on each visit, and looks for what is typed. The store's own mark of what is
  * under way is shared by both: the end of one of them says nothing about the other.
  */
 export function usePeople(search: string): { isWaiting: boolean; reload: () => void } {
-  const isSearching = search.trim() !== '';
+  const isSearching = isForService(search);
   const isBusy = ContactsStore((state) => state.isLoading);
   const hasFound = ContactsStore((state) => state.searchResults.length > 0);
   const [isReading, setIsReading] = useState(true);
   const [answeredSearch, setAnsweredSearch] = useState<string>();
+  const latestSearch = useRef('');
 
   const read = () => {
     setIsReading(true);
@@ -22,9 +29,11 @@ export function usePeople(search: string): { isWaiting: boolean; reload: () => v
   };
   const look = async () => {
     const { searchUsers, clearSearch } = ContactsStore.getState();
+    latestSearch.current = search;
     if (isSearching) await searchUsers(search);
     else clearSearch();
-    setAnsweredSearch(search);
+    // The answer to an earlier text may come last, and says nothing about this one.
+    if (latestSearch.current === search) setAnsweredSearch(search);
   };
 
   // Before the first drawing, which would show the people of the last visit for a moment.

@@ -1,9 +1,8 @@
 import { Search, UsersRound, X } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { foldForSearch } from '../../core/helpers';
 import { EmptyState, IconButton, Input } from '../../core/ui';
-import { type Contact, contactUserId, userHandle } from '../contact';
+import { type Contact, contactUserId, isCalled, userHandle } from '../contact';
 import { ArrowList } from './ArrowList';
 import { describeLanguage, PersonLine } from './PersonLine';
 import './ContactChoice.css';
@@ -28,7 +27,7 @@ export function ContactChoice(props: ContactChoiceProps) {
   const { contacts, search, onSearch, searchLabel, status, children } = props;
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);
-  const found = search.trim() ? contacts.filter((one) => fitsSearch(one, search)) : contacts;
+  const found = search.trim() ? contacts.filter((one) => isCalled(one, search)) : contacts;
 
   const clear = () => {
     onSearch('');
@@ -105,9 +104,4 @@ export function ContactOption({ contact, isNameFirst, mark, ...rest }: ContactOp
       {mark}
     </button>
   );
-}
-
-function fitsSearch({ username, displayName }: Contact, search: string): boolean {
-  const wanted = foldForSearch(search);
-  return [username, displayName].some((name) => foldForSearch(name).includes(wanted));
 }

@@ -1,2 +1,3 @@
 export { GroupCreation } from './GroupCreation';
 export { GroupDetails } from './GroupDetails';
+export { useGroupPeople } from './useMembersWithCache';

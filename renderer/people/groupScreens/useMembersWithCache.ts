@@ -13,6 +13,7 @@ export function useMembersWithCache(groupId: string, members: GroupMemberRow[]):
   const updates = useMemberProfileUpdates();
 
   useEffect(() => {
+    if (members.length === 0) return;
     let isOver = false;
     const read = async () => {
       const profiles = await readProfiles(groupId);
@@ -36,6 +37,29 @@ export function useMembersWithCache(groupId: string, members: GroupMemberRow[]):
       })),
     [members, cached, updates],
   );
+}
+
+/** People of a group by their ids, also those who have left it. */
+export function useGroupPeople(
+  groupId: string,
+  userIds: string[],
+): ReadonlyMap<string, GroupMemberRow> {
+  const wanted = JSON.stringify(userIds);
+  const members = useMemo(
+    () =>
+      (JSON.parse(wanted) as string[]).map(
+        (user_id): GroupMemberRow => ({
+          group_id: groupId,
+          user_id,
+          username: '',
+          role: 'member',
+          joined_at: 0,
+        }),
+      ),
+    [groupId, wanted],
+  );
+  const people = useMembersWithCache(groupId, members);
+  return useMemo(() => new Map(people.map((person) => [person.user_id, person])), [people]);
 }
 
 /** What people change about themselves while the screen is open. */
@@ -63,8 +87,8 @@ function useMemberProfileUpdates(): Profiles {
 async function readProfiles(groupId: string): Promise<Profiles> {
   const rows = await GroupsDB.getInstance().getAllCachedMembers(groupId);
   return new Map(
-    rows.map(({ user_id, display_name, avatar_url, preferred_language }) => {
-      const profile = { display_name, avatar_url, preferred_language };
+    rows.map(({ user_id, username, display_name, avatar_url, preferred_language }) => {
+      const profile = { username, display_name, avatar_url, preferred_language };
       return [user_id, keep(profile, Boolean)];
     }),
   );
