@@ -35,11 +35,13 @@ export const MeetingLinkScreen = () => <PlainPage title="meetings.joinByCode.tit
 export const MeetingRoomScreen = () => <PlainPage title="tabs.meetings" />;
 
 // Calls
-export const CallHistoryScreen = () => <PlainPage title="tabs.calls" />;
-export { CallScreen } from '../calls';
-export const VideoCallScreen = () => <PlainPage title="tabs.calls" />;
-export const IncomingVideoCall = () => <PlainPage title="tabs.calls" />;
-export const StartingVideoCall = () => <PlainPage title="tabs.calls" />;
+export {
+  CallHistoryScreen,
+  CallScreen,
+  IncomingVideoCall,
+  StartingVideoCall,
+  VideoCallScreen,
+} from '../calls';
 export const IncomingGroupCall = () => <PlainPage title="tabs.calls" />;
 export const StartingGroupCall = () => <PlainPage title="tabs.calls" />;
 export const WaitingForGroupCall = () => <PlainPage title="tabs.calls" />;

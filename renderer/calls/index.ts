@@ -1,9 +1,11 @@
 export { forgetCalls } from './forgetCalls';
 export { ConversationCallButtons } from './fromConversation';
+export { CallHistoryScreen } from './history';
 export { IncomingCallHandler } from './incoming';
 export { CallScreen } from './oneToOne/audio';
 export { callContact } from './oneToOne/callContact';
 export { callStore } from './oneToOne/callStore';
+export { IncomingVideoCall, StartingVideoCall, VideoCallScreen } from './oneToOne/video';
 export { CallWindowDragBar, CallWindowLoader } from './window';
 
 /** Apart, so that only the windows of participants load it. */

@@ -50,7 +50,8 @@ export function engineSwitches(settings: EngineSettings, address: string): strin
       : []),
     ...(fakeMicrophone
       ? [
-          '--use-fake-device-for-media-stream',
+          // A picture ten times a second is enough to see it change, and leaves the computer to the rest.
+          '--use-fake-device-for-media-stream=fps=10',
           `--use-file-for-fake-audio-capture=${fakeMicrophone}`,
         ]
       : []),

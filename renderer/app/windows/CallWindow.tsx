@@ -1,6 +1,13 @@
 import { useEffect } from 'react';
 import { MemoryRouter, Navigate, Route, Routes } from 'react-router';
-import { CallScreen, CallWindowDragBar, CallWindowLoader, callStore } from '../../calls';
+import {
+  CallScreen,
+  CallWindowDragBar,
+  CallWindowLoader,
+  callStore,
+  StartingVideoCall,
+  VideoCallScreen,
+} from '../../calls';
 import { logger } from '../../core/log';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { preloadRoomClient } from '../../rooms';
@@ -13,8 +20,8 @@ const OtherCall = () => <PlainPage title="tabs.calls" />;
 
 const CALL_SCREENS = [
   ['/call', CallScreen],
-  ['/video-call', OtherCall],
-  ['/starting-video-call', OtherCall],
+  ['/video-call', VideoCallScreen],
+  ['/starting-video-call', StartingVideoCall],
   ['/group-call', OtherCall],
 ] as const;
 

@@ -3,14 +3,23 @@ import { getAuthToken } from '../../core/session';
 
 /** For a page that goes away: the request outlives it, and nobody is there for the answer. */
 export function endCallWhileLeaving(callSessionId: string, otherUserId: string): void {
+  post('/calls/end', {
+    call_session_id: callSessionId,
+    other_user_id: otherUserId,
+    reason: 'user_ended',
+  });
+}
+
+export function endVideoCallWhileLeaving(callSessionId: string): void {
+  post('/calls/end', { call_session_id: callSessionId, reason: 'user_hangup' });
+}
+
+/** For a call that was placed, but has no id yet. */
+export function endActiveCallWhileLeaving(): void {
+  post('/calls/end-active', {});
+}
+
+function post(path: string, body: object): void {
   if (!getAuthToken()) return;
-  requestService('/calls/end', {
-    method: 'POST',
-    keepalive: true,
-    body: {
-      call_session_id: callSessionId,
-      other_user_id: otherUserId,
-      reason: 'user_ended',
-    },
-  }).catch(() => {});
+  requestService(path, { method: 'POST', keepalive: true, body }).catch(() => {});
 }

@@ -6,7 +6,11 @@ export {
   callService,
   type RingingCall,
 } from './callService';
-export { endCallWhileLeaving } from './endCallWhileLeaving';
+export {
+  endActiveCallWhileLeaving,
+  endCallWhileLeaving,
+  endVideoCallWhileLeaving,
+} from './endCallWhileLeaving';
 export {
   type GroupCallToJoin,
   groupCallService,

@@ -51,7 +51,7 @@ export function ConversationCallButtons(props: ConversationCallsProps) {
         label={t('chat.videoCall')}
         size="icon"
         className={isSuggested('video')}
-        onClick={sayThatCallsAreMissing}
+        onClick={calls.handleVideoCallPress}
       >
         <Video size={20} />
       </IconButton>
@@ -67,7 +67,9 @@ export function ConversationCallButtons(props: ConversationCallsProps) {
         onCallerLanguageChange={callSetup.setCallerLanguage}
         onCalleeLanguageChange={callSetup.setCalleeLanguage}
         onCallerVoiceGenderChange={callSetup.setCallerVoiceGender}
-        onConfirm={languageModal.isVideoCall ? sayThatCallsAreMissing : calls.handleConfirmCall}
+        onConfirm={
+          languageModal.isVideoCall ? calls.handleConfirmVideoCall : calls.handleConfirmCall
+        }
         onCancel={calls.handleCancelLanguageModal}
       />
     </>

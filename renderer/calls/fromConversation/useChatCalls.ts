@@ -3,12 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { CallWindowRecord } from '../../../bridge';
 import type { ConversationCallsProps } from '../../chat';
-import { getLanguageByCode, getLanguageByCodeFromList, type Language } from '../../core/constants';
+import { getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
-import { showNotice } from '../../core/notices';
 import { type Contact, contactUserId } from '../../people';
 import { groupCallStore } from '../group/groupCallStore';
-import { languageNoticeKey, languagesDiffer } from '../oneToOne/callLanguages';
+import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
 import { callStore } from '../oneToOne/callStore';
 import { openCallWindow } from '../window';
 import { suggestedCallKind } from './suggestedCallKind';
@@ -70,7 +69,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
       liveKitToken: '',
       liveKitRoomUrl: '',
       remoteUserId: contact?.userId || contact?.odooId || userId,
-      remoteUsername: username,
+      remoteUsername: contact?.displayName || username,
       callerVoiceGender: languageModal.callerVoiceGender,
       initialMicEnabled: true,
       initialCameraEnabled: true,
@@ -90,11 +89,10 @@ export function useChatCalls(needs: ChatCallsNeeds) {
       ...languagesOfCall,
     });
     const call = callStore.getState();
-    const notice = languageNoticeKey(call.languageNotice);
-    if (notice) {
-      const idioma = getLanguageByCode(call.calleeLanguage ?? '').name;
-      showNotice(t(notice, { idioma }), 'warning');
-    }
+    showLanguageNotice(call.languageNotice, {
+      caller: call.callerLanguage,
+      callee: call.calleeLanguage,
+    });
     if (!isRinging) {
       needs.onCallError(t('call.startFailed'));
       return;

@@ -1,10 +1,10 @@
 import { Languages, Phone, PhoneOff } from 'lucide-react';
-import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { useId, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatPhoneNumber } from '../../core/phoneNumbers';
-import { Badge, Button } from '../../core/ui';
+import { Badge } from '../../core/ui';
 import type { PhoneLine } from '../api';
-import { CallAvatar } from '../widgets';
+import { AnswerButton, CallAvatar } from '../widgets';
 import './IncomingCallModal.css';
 
 export interface IncomingCallModalProps {
@@ -71,36 +71,13 @@ function RingingCard(props: Omit<IncomingCallModalProps, 'isOpen'>) {
         </Badge>
       )}
       <div className="incoming-call-answers">
-        <Answer label={t('incomingCall.decline')} variant="danger" onClick={props.onReject}>
+        <AnswerButton label={t('incomingCall.decline')} variant="danger" onClick={props.onReject}>
           <PhoneOff size={24} />
-        </Answer>
-        <Answer label={t('incomingCall.accept')} variant="success" onClick={props.onAccept}>
+        </AnswerButton>
+        <AnswerButton label={t('incomingCall.accept')} variant="success" onClick={props.onAccept}>
           <Phone size={24} />
-        </Answer>
+        </AnswerButton>
       </div>
     </dialog>
-  );
-}
-
-function Answer(props: {
-  label: string;
-  variant: 'danger' | 'success';
-  onClick(): void;
-  children: ReactNode;
-}) {
-  const { label, variant, onClick, children } = props;
-  return (
-    <div className="incoming-call-answer">
-      <Button
-        variant={variant}
-        className="incoming-call-button"
-        aria-label={label}
-        title={label}
-        onClick={onClick}
-      >
-        {children}
-      </Button>
-      <span aria-hidden>{label}</span>
-    </div>
   );
 }

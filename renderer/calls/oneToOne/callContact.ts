@@ -3,35 +3,34 @@ import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { AuthStore } from '../../core/session';
 import { type Contact, contactUserId } from '../../people';
-import { sayThatCallsAreMissing } from '../fromConversation';
 import { openCallWindow } from '../window/openCallWindow';
 import { languagesDiffer } from './callLanguages';
-import { callStore } from './callStore';
+import { callStore, NO_CALL } from './callStore';
 
 /** Calls somebody at once, in the languages of both profiles. */
 export async function callContact(contact: Contact, kind: 'audio' | 'video'): Promise<void> {
-  if (kind === 'video') {
-    sayThatCallsAreMissing();
-    return;
-  }
   const ownLanguage = AuthStore.getState().user?.preferredLanguage;
   const remoteUserId = contactUserId(contact) ?? '';
   const languages = {
     sourceLanguage: ownLanguage || 'es',
     targetLanguage: contact.preferredLanguage ?? '',
   };
-  const isRinging = await callStore.getState().initiateCall({
-    calleeId: remoteUserId,
-    calleeUsername: contact.username,
-    ...languages,
-    translationEnabled: languagesDiffer(ownLanguage, contact.preferredLanguage),
-    callType: 'audio',
-  });
-  if (!isRinging) return;
-  const call = callStore.getState();
+  const translationEnabled = languagesDiffer(ownLanguage, contact.preferredLanguage);
+  // The window of a video call places it by itself.
+  const isPlaced =
+    kind === 'video' ||
+    (await callStore.getState().initiateCall({
+      calleeId: remoteUserId,
+      calleeUsername: contact.username,
+      ...languages,
+      translationEnabled,
+      callType: 'audio',
+    }));
+  if (!isPlaced) return;
+  const call = kind === 'video' ? { ...NO_CALL, translationEnabled } : callStore.getState();
   try {
     await openCallWindow({
-      type: 'audio',
+      type: kind,
       callDirection: 'outgoing',
       callSessionId: call.callSessionId ?? '',
       roomName: call.roomName ?? '',

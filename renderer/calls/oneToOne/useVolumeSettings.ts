@@ -23,6 +23,13 @@ export function useVolumeSettings(tag: string) {
     originalVoiceSettings,
     translationVolumeSettings,
     silenciado,
+    /** What the tracks of the call take: both at zero while the person has silenced everything. */
+    heard: {
+      originalVoiceSettings: silenciado
+        ? { ...originalVoiceSettings, volumePercent: 0 }
+        : originalVoiceSettings,
+      translationVolumePercent: silenciado ? 0 : translationVolumeSettings.volumePercent,
+    },
     alternarSilencio() {
       logger.audio.log(`[${tag}] Sonido entrante ${silenciado ? 'devuelto' : 'callado'}`);
       setSilenciado(!silenciado);

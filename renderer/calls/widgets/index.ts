@@ -1,3 +1,4 @@
+export { AnswerButton, type AnswerButtonProps } from './AnswerButton';
 export { CallAvatar, type CallAvatarProps } from './CallAvatar';
 export { CallControls, type CallControlsProps } from './CallControls';
 export { CallHeader, type CallHeaderProps, showLanguagePair } from './CallHeader';

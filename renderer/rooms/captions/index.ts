@@ -10,6 +10,7 @@ export {
   type TranscriptEntry,
   transcriptMarkers,
 } from './transcript';
+export { parseTranscriptPacket, type TranscriptPacket } from './transcriptPackets';
 export { transcriptFileName, transcriptToText } from './transcriptText';
 export { type GuestTranslation, useGuestTranslation } from './useGuestTranslation';
 export { type MeetingSubtitles, useMeetingSubtitles } from './useMeetingSubtitles';

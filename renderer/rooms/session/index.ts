@@ -28,6 +28,7 @@ export { type AudioUnlock, useAudioUnlock } from './useAudioUnlock';
 export { useCallDuration } from './useCallDuration';
 export { type DeclaredLanguages, useDeclaredLanguages } from './useDeclaredLanguages';
 export { useKeepScreenAwake } from './useKeepScreenAwake';
+export { useLatest } from './useLatest';
 export { type LiveKitRoom, useLiveKitRoom } from './useLiveKitRoom';
 export { type MeetingRoomJoin, type MeetingRoomOptions, useMeetingRoom } from './useMeetingRoom';
 export { type MicrophoneHandlers, useMicrophoneWatch } from './useMicrophoneWatch';

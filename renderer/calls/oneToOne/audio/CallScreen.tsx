@@ -49,10 +49,7 @@ function AudioCall({ call }: { call: CallData }) {
     room: media.room,
     translationEnabled: isTranslated,
     myLanguage: phoneLine?.myLanguage ?? route.sourceLanguage ?? 'es',
-    originalVoiceSettings: silenciado
-      ? { ...originalVoiceSettings, volumePercent: 0 }
-      : originalVoiceSettings,
-    translationVolumePercent: silenciado ? 0 : translationVolumeSettings.volumePercent,
+    ...volumes.heard,
     outputDeviceId: route.outputDeviceId,
   });
   const duration = useCallDuration({

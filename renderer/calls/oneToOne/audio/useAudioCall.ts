@@ -1,15 +1,13 @@
-import i18next from 'i18next';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { disconnectOutcome, isServiceParticipant, useLiveKitRoom } from '../../../rooms';
 import { type CallData, type CallPhase, callStore } from '../callStore';
+import { changeDevice } from '../changeDevice';
 import { useTranslationBotWait } from '../translator';
 import { useCallEnd } from '../useCallEnd';
-import { useSpeakingEmitter } from './useSpeakingEmitter';
-
-/** Somebody whose connection is bad comes back, or the service tells that they are gone for good. */
-const LAST_HUMAN_WAIT_MS = 2000;
+import { useSpeakingEmitter } from '../useSpeakingEmitter';
+import { useWhenLeftAlone } from '../useWhenLeftAlone';
 
 interface AudioCallOptions {
   inputDeviceId?: string;
@@ -62,17 +60,11 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const isAlone = (connectedTime !== null && !isOtherThere) || isRoomLost;
   // Without a connection of one's own nobody seems to be there.
   const isLeft = isAlone && connectionQuality !== 'reconnecting' && !callEnd.isOver;
-  const endAlone = useEffectEvent(() => {
+  useWhenLeftAlone(isLeft, () => {
     logger.call.warn('El aviso no llegó: la llamada se cierra por nuestra cuenta');
     void callStore.getState().endCall();
     callEnd.end();
   });
-  useEffect(() => {
-    if (!isLeft) return;
-    logger.call.log('No queda nadie al otro lado, esperando el aviso del servidor…');
-    const timer = setTimeout(endAlone, LAST_HUMAN_WAIT_MS);
-    return () => clearTimeout(timer);
-  }, [isLeft]);
 
   useEffect(() => {
     if (media.error) showErrorNotice(media.error);
@@ -96,14 +88,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     translator,
     connectedTime,
     viewState: viewState(),
-    async toggleMicrophone() {
-      try {
-        await media.toggleMicrophone();
-      } catch (error) {
-        logger.call.error('[CallScreen] El micrófono no cambia:', error);
-        showErrorNotice(i18next.t('call.microphoneFailed'));
-      }
-    },
+    toggleMicrophone: () => changeDevice(media.toggleMicrophone, 'call.microphoneFailed'),
     async hangUp() {
       setIsHangingUp(true);
       translator.clearTranslationTimers();

@@ -6,19 +6,18 @@ import { addListeners, type CallEvents, callSocketService } from '../../../core/
 import { callService, isSwitchedOn, parsePhoneLine, type RingingCall } from '../../api';
 import {
   type CallActions,
-  type CallSubtitle,
   type GetState,
   isSameSession,
   type SetState,
   watchCall,
 } from './callState';
 import { callTypeOf, endedReasonKey, isSessionClosedReason } from './rules';
+import { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';
 
 type ListeningActions = Pick<CallActions, 'setupSocketListeners' | 'catchUp'>;
 type Listeners = Parameters<typeof addListeners<CallEvents>>[1];
 
 const RESET_AFTER_END_MS = 1500;
-const SUBTITLE_SHOWN_MS = 5000;
 
 /** What the service says of the call. */
 export function createCallListeners(set: SetState, get: GetState): ListeningActions {
@@ -167,17 +166,4 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
 
 function isInProgress(callState: string): boolean {
   return callState === 'ringing' || callState === 'connected';
-}
-
-/** Nothing for a text that could not be shown. */
-function toSubtitle(event: CallEvents['translation_text']): CallSubtitle | null {
-  const { text, language, source_language, source_user, timestamp } = event;
-  if (typeof text !== 'string' || text.trim() === '') return null;
-  return {
-    text,
-    language: String(language ?? ''),
-    sourceLanguage: String(source_language ?? ''),
-    sourceUser: String(source_user ?? ''),
-    timestamp: Number(timestamp) || Date.now(),
-  };
 }

@@ -10,3 +10,5 @@ export {
 } from './callState';
 export { callStore } from './callStore';
 export { otherPersonOf } from './ending';
+export { resolveTranslationFlag } from './rules';
+export { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';

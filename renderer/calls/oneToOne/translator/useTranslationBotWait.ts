@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { TRANSLATION_BOT_TIMEOUT } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import { useLatest } from '../../../rooms';
 import { isSameSession } from '../callStore';
 import { translationBotService } from './translationBotService';
 
@@ -23,6 +24,8 @@ export function useTranslationBotWait(
 ) {
   const { t } = useTranslation();
   const [translator, setTranslator] = useState<Translator>({ state: 'unasked' });
+  // Much has changed in the room between the question and the answer.
+  const isBotThere = useLatest(isBotInRoom);
   const countdownIntervalRef = useRef<ReturnType<typeof setInterval>>(undefined);
 
   const clearTranslationTimers = useCallback(() => clearInterval(countdownIntervalRef.current), []);
@@ -58,10 +61,11 @@ export function useTranslationBotWait(
       setTranslator({ state: 'active' });
     } catch (error) {
       logger.translation.warn('La llamada sigue sin traductor:', error);
-      if (isBotInRoom()) {
+      const isThere = isBotThere.current();
+      if (isThere) {
         logger.translation.warn('Se agotó la espera del evento, pero el bot SÍ está en la sala');
       }
-      setTranslator({ state: isBotInRoom() ? 'active' : 'missing' });
+      setTranslator({ state: isThere ? 'active' : 'missing' });
     }
     clearTranslationTimers();
   };

@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react';
-import { logger } from '../../../core/log';
-import { callSocketService } from '../../../core/sockets';
+import { logger } from '../../core/log';
+import { callSocketService } from '../../core/sockets';
 
 const SPEAKING_REPEAT_MS = 200;
 const SPEAKING_STOP_DELAY_MS = 800;

@@ -1,0 +1,130 @@
+import { PhoneOff, Video } from 'lucide-react';
+import { useEffect, useEffectEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { logger } from '../../../core/log';
+import { AuthStore } from '../../../core/session';
+import { AnswerButton } from '../../widgets';
+import { callRouteOf } from '../../window/callRouteOf';
+import { openCallWindow } from '../../window/openCallWindow';
+import { incomingLanguagePair } from '../callLanguages';
+import { callStore } from '../callStore';
+import { useContactAvatar } from '../useContactAvatar';
+import { RingingPage } from './RingingPage';
+
+const INCOMING_VIDEO_TIMEOUT_MS = 60_000;
+
+/** Takes the whole main window while a video call rings, and hands the answered one to its own. */
+export function IncomingVideoCall() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const call = callStore();
+  const { callSessionId, callState, callerId, callerUsername, microphoneEnabled } = call;
+  const avatarUrl = useContactAvatar(callerId, callerUsername);
+  const isVideo = call.callType === 'video';
+  const isAccepting = callState === 'connecting' || callState === 'connected';
+
+  const declineByItself = useEffectEvent(async () => {
+    if (isAccepting) return;
+    logger.video.log('[IncomingVideoCall] Timeout de 60s - rechazando automaticamente');
+    await callStore.getState().rejectCall('timeout');
+    navigate('/');
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each call rings its own time
+  useEffect(() => {
+    const timer = setTimeout(() => void declineByItself(), INCOMING_VIDEO_TIMEOUT_MS);
+    return () => clearTimeout(timer);
+  }, [callSessionId]);
+
+  const isGone = callState === 'ended' || callState === 'idle' || !isVideo;
+  useEffect(() => {
+    if (isGone) navigate('/');
+  }, [isGone, navigate]);
+
+  const enter = useEffectEvent(async () => {
+    const record = videoRecordOf(avatarUrl);
+    try {
+      await openCallWindow(record);
+      navigate('/');
+    } catch (error) {
+      logger.video.error('No se pudo abrir la ventana de la videollamada:', error);
+      const route = callRouteOf(record);
+      if (route) navigate(route.path, { state: route.state });
+    }
+  });
+  const isAnswered =
+    callState === 'connected' && isVideo && Boolean(call.liveKitToken && call.liveKitRoomUrl);
+  useEffect(() => {
+    if (isAnswered) void enter();
+  }, [isAnswered]);
+
+  const decline = async () => {
+    await callStore.getState().rejectCall('user_rejected');
+    navigate('/');
+  };
+  if (!callSessionId) return <main className="stage">{t('incomingCall.noActiveCall')}</main>;
+  return (
+    <RingingPage
+      title={t('incomingCall.incomingVideoCall')}
+      username={callerUsername ?? t('common.unknownUser')}
+      avatarUrl={avatarUrl}
+      status={t(isAccepting ? 'incomingCall.connecting' : 'incomingCall.calling')}
+      microphoneEnabled={microphoneEnabled}
+      cameraEnabled={call.cameraEnabled}
+      onToggleMicrophone={() => call.setMicrophoneEnabled(!microphoneEnabled)}
+      onToggleCamera={() => call.setCameraEnabled(!call.cameraEnabled)}
+      isBusy={isAccepting}
+      before={
+        <AnswerButton
+          label={t('incomingCall.decline')}
+          variant="danger"
+          disabled={isAccepting}
+          onClick={decline}
+        >
+          <PhoneOff size={24} />
+        </AnswerButton>
+      }
+      after={
+        <AnswerButton
+          label={t('incomingCall.accept')}
+          variant="success"
+          isLoading={isAccepting}
+          onClick={() => void call.acceptCall()}
+        >
+          <Video size={24} />
+        </AnswerButton>
+      }
+    />
+  );
+}
+
+function videoRecordOf(remoteAvatarUrl: string | undefined) {
+  const call = callStore.getState();
+  const callerId = call.callerId ?? '';
+  const callerUsername = call.callerUsername ?? '';
+  const ownLanguage = call.calleeLanguage || AuthStore.getState().user?.preferredLanguage;
+  const { source, target, sePuedeTraducir } = incomingLanguagePair(
+    ownLanguage,
+    call.callerLanguage,
+  );
+  return {
+    type: 'video' as const,
+    callSessionId: call.callSessionId ?? '',
+    roomName: call.roomName ?? '',
+    liveKitToken: call.liveKitToken ?? '',
+    liveKitRoomUrl: call.liveKitRoomUrl ?? '',
+    remoteUserId: callerId,
+    remoteUsername: callerUsername,
+    remoteAvatarUrl,
+    translationEnabled: call.translationEnabled && sePuedeTraducir,
+    sourceLanguage: source ?? '',
+    targetLanguage: target ?? '',
+    initialMicEnabled: call.microphoneEnabled,
+    initialCameraEnabled: call.cameraEnabled,
+    callDirection: 'incoming',
+    callerId,
+    callerUsername,
+    callerLanguage: call.callerLanguage ?? '',
+    calleeLanguage: call.calleeLanguage ?? '',
+  };
+}

@@ -1,0 +1,63 @@
+import { PhoneOff } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation } from 'react-router';
+import { Badge } from '../../../core/ui';
+import { AnswerButton, showLanguagePair } from '../../widgets';
+import { useContactAvatar } from '../useContactAvatar';
+import { RingingPage } from './RingingPage';
+import type { StartingVideoCallRouteState } from './routes';
+import { useStartingVideoCall } from './useStartingVideoCall';
+
+/** Rings at the other side of a video call. */
+export function StartingVideoCall() {
+  const wanted: Partial<StartingVideoCallRouteState> = useLocation().state ?? {};
+  const { userId, username } = wanted;
+  if (!userId || !username) return null;
+  return <Calling wanted={{ translationEnabled: false, ...wanted, userId, username }} />;
+}
+
+function Calling({ wanted }: { wanted: StartingVideoCallRouteState }) {
+  const { userId, username, translationEnabled, sourceLanguage, targetLanguage } = wanted;
+  const { t } = useTranslation();
+  const [microphoneEnabled, setMicrophoneEnabled] = useState(true);
+  const [cameraEnabled, setCameraEnabled] = useState(true);
+  const contactAvatar = useContactAvatar(userId, username);
+  const avatarUrl = wanted.avatarUrl ?? contactAvatar;
+  const call = useStartingVideoCall(
+    { ...wanted, avatarUrl },
+    { initialMicEnabled: microphoneEnabled, initialCameraEnabled: cameraEnabled },
+  );
+  const isPairShown = showLanguagePair(translationEnabled, sourceLanguage, targetLanguage);
+  return (
+    <RingingPage
+      title={t('incomingCall.videoCall')}
+      username={username}
+      avatarUrl={avatarUrl}
+      status={t('videoCall.calling')}
+      microphoneEnabled={microphoneEnabled}
+      cameraEnabled={cameraEnabled}
+      onToggleMicrophone={() => setMicrophoneEnabled(!microphoneEnabled)}
+      onToggleCamera={() => setCameraEnabled(!cameraEnabled)}
+      isBusy={call.isCancelled}
+      badge={
+        translationEnabled && (
+          <Badge variant="translation">
+            {t('call.translationActive')}
+            {isPairShown && ` ${sourceLanguage} → ${targetLanguage}`.toUpperCase()}
+          </Badge>
+        )
+      }
+      after={
+        <AnswerButton
+          label={t('call.endCall')}
+          variant="danger"
+          isLoading={call.isCancelled}
+          onClick={call.cancel}
+        >
+          <PhoneOff size={24} />
+        </AnswerButton>
+      }
+    />
+  );
+}

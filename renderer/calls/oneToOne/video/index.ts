@@ -1,0 +1,3 @@
+export { IncomingVideoCall } from './IncomingVideoCall';
+export { StartingVideoCall } from './StartingVideoCall';
+export { VideoCallScreen } from './VideoCallScreen';

@@ -1,0 +1,181 @@
+import { act } from 'react';
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { CallWindowRecord } from '../../../../bridge';
+import texts from '../../../../locales/es.json';
+import { i18nReady } from '../../../core/language';
+import { noticeStore } from '../../../core/notices';
+import { markTokenRestored } from '../../../core/session';
+import { type CallEvents, callSocketService } from '../../../core/sockets';
+import {
+  fakeService,
+  type OpenedScreen,
+  openScreen,
+  render,
+  signInAs,
+} from '../../../core/testing';
+import { callStore, NO_CALL } from '../callStore';
+import { IncomingVideoCall, StartingVideoCall } from '.';
+
+const { call, incomingCall } = texts;
+const closeWindow = vi.fn(async () => ({ success: true }));
+const openWindow = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as object);
+let service: ReturnType<typeof fakeService>;
+
+const say = <Name extends keyof CallEvents>(event: Name, payload: CallEvents[Name]) =>
+  act(async () => Reflect.get(callSocketService, 'bus').emit(event, payload));
+const pass = (timeMs: number) => act(() => vi.advanceTimersByTimeAsync(timeMs));
+const sent = (path: string) =>
+  service.requests.filter((request) => request.call === `POST ${path}`).map(({ body }) => body);
+
+beforeAll(async () => void (await i18nReady));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.stubGlobal('desktopApi', {
+    callWindow: { isCallWindow: async () => true, close: closeWindow, open: openWindow },
+  });
+  markTokenRestored();
+  signInAs('ana');
+  service = fakeService();
+  for (const path of ['end', 'reject']) service.replies[`POST /calls/${path}`] = {};
+});
+
+afterEach(() => {
+  callStore.setState(NO_CALL);
+  noticeStore.getState().ocultar();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+});
+
+it.each([
+  ['fr', true],
+  ['es', false],
+])(
+  'hands a call from somebody who speaks %s to its window',
+  async (callerLanguage, isTranslated) => {
+    const screen = await ring({ callerLanguage });
+    await screen.press(call.videoOff);
+    service.replies['POST /calls/accept'] = {
+      body: { callee_token: 'key', livekit_url: 'wss://r', translation_enabled: true },
+    };
+    await screen.press(incomingCall.accept);
+    expect(openWindow.mock.lastCall?.[0]).toMatchObject({
+      type: 'video',
+      liveKitToken: 'key',
+      translationEnabled: isTranslated,
+      initialCameraEnabled: false,
+      initialMicEnabled: true,
+    });
+    expect(screen.text()).toBe('/ null');
+    await screen.unmount();
+  },
+);
+
+it('declines by itself after a minute, but not a call that is being accepted', async () => {
+  const screen = await ring();
+  await pass(60_000);
+  expect([sent('/calls/reject').length, screen.text()]).toEqual([1, '/ null']);
+  await screen.unmount();
+
+  const accepted = await ring();
+  service.replies['POST /calls/accept'] = () => new Promise(() => {});
+  await accepted.press(incomingCall.accept);
+  await pass(60_000);
+  expect(sent('/calls/reject')).toHaveLength(1);
+  await accepted.unmount();
+});
+
+async function ring(changes = {}): Promise<OpenedScreen> {
+  callStore.setState({
+    ...NO_CALL,
+    callState: 'ringing',
+    callType: 'video',
+    callDirection: 'incoming',
+    callSessionId: 's1',
+    callerId: 'ben',
+    callerUsername: 'ben',
+    calleeLanguage: 'es',
+    ...changes,
+  });
+  return openScreen(<IncomingVideoCall />);
+}
+
+const PLACED = {
+  success: true,
+  call_session: { id: 's1', translation_enabled: true },
+  caller_token: 'key',
+  livekit_url: 'wss://r',
+};
+
+it('goes into the call when it is answered, also before this window could hear it', async () => {
+  service.replies['POST /calls/initiate'] = { body: PLACED };
+  service.replies['GET /calls/status/s1'] = { body: { call: { status: 'active' } } };
+  const page = await placeCall();
+  await pass(0);
+  expect(page.container.textContent).toContain('/video-call');
+  expect(page.container.textContent).toContain('"token":"key"');
+  await page.unmount();
+  expect(sent('/calls/end')).toEqual([]);
+});
+
+it.each(['call_rejected', 'video_call_ended'] as const)('closes after %s', async (event) => {
+  service.replies['POST /calls/initiate'] = { body: PLACED };
+  const page = await placeCall();
+  await pass(0);
+  await say(event, { call_session_id: 'other' });
+  expect(closeWindow).not.toHaveBeenCalled();
+  await say(event, { call_session_id: 's1' });
+  expect(closeWindow).toHaveBeenCalledOnce();
+  await page.unmount();
+  expect(sent('/calls/end')).toEqual([]);
+});
+
+it('lets nobody ring whose caller was quicker than the service', async () => {
+  let answer = (_reply: object) => {};
+  service.replies['POST /calls/initiate'] = () =>
+    new Promise<object>((resolve) => {
+      answer = resolve;
+    });
+  const page = await placeCall();
+  const [hangUp] = [...page.container.querySelectorAll('button')].slice(-1);
+  await act(async () => hangUp?.click());
+  expect(closeWindow).not.toHaveBeenCalled();
+  answer({ body: PLACED });
+  await pass(0);
+  expect(sent('/calls/end')).toEqual([{ call_session_id: 's1', reason: 'user_hangup' }]);
+  expect(closeWindow).toHaveBeenCalledOnce();
+  await page.unmount();
+});
+
+it('says why a call does not start, and closes once that can be read', async () => {
+  service.replies['POST /calls/initiate'] = { status: 409, body: { error: 'busy' } };
+  const page = await placeCall();
+  await pass(1000);
+  expect(noticeStore.getState().aviso?.mensaje).toBe(call.errors.couldNotStart);
+  expect(closeWindow).not.toHaveBeenCalled();
+  await pass(500);
+  expect(closeWindow).toHaveBeenCalledOnce();
+  await page.unmount();
+});
+
+function placeCall() {
+  const state = { userId: 'ben', username: 'ben', translationEnabled: true };
+  return render(
+    <MemoryRouter initialEntries={[{ pathname: '/here', state }]}>
+      <Routes>
+        <Route path="/here" element={<StartingVideoCall />} />
+        <Route path="*" element={<Elsewhere />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+}
+
+function Elsewhere() {
+  const { pathname, state } = useLocation();
+  return `${pathname} ${JSON.stringify(state)}`;
+}

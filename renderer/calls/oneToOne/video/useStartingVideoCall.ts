@@ -1,0 +1,169 @@
+import i18next from 'i18next';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { desktopApi } from '../../../core/desktop';
+import { withinTime } from '../../../core/helpers';
+import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
+import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import {
+  type CallStatus,
+  callService,
+  endActiveCallWhileLeaving,
+  endVideoCallWhileLeaving,
+  type PlacedVideoCall,
+  videoCallService,
+} from '../../api';
+import { showLanguageNotice } from '../callLanguages';
+import { resolveTranslationFlag } from '../callStore';
+import { useWhenPageGoes, useWhenScreenGoes } from '../useWhenPageGoes';
+import type { StartingVideoCallRouteState, VideoCallRouteState } from './routes';
+
+const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
+/** Long enough to read why. */
+const CLOSE_AFTER_FAILURE_MS = 1500;
+
+type Media = Pick<VideoCallRouteState, 'initialMicEnabled' | 'initialCameraEnabled'>;
+
+/** Places a video call, and follows it until somebody answers or nobody will. */
+export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media: Media) {
+  const navigate = useNavigate();
+  const [isCancelled, setIsCancelled] = useState(false);
+  const starting = useRef<Promise<void>>(undefined);
+  const placedCall = useRef<PlacedVideoCall>(undefined);
+  /** Whether the service may have a call that nobody has ended yet. */
+  const isOpen = useRef(false);
+  /** Whether what becomes of the call still concerns this screen. */
+  const isFollowed = useRef(true);
+
+  const leave = async (afterMs = 0) => {
+    const isOwnWindow = await desktopApi.callWindow.isCallWindow().catch(() => false);
+    if (!isOwnWindow) {
+      navigate(-1);
+      return;
+    }
+    // It would take the words that say why along.
+    if (afterMs) await new Promise((resolve) => setTimeout(resolve, afterMs));
+    await desktopApi.callWindow.close();
+  };
+  const end = async ({ call_session_id }: PlacedVideoCall) => {
+    await videoCallService.endVideoCall(call_session_id, 'user_hangup');
+    isOpen.current = false;
+  };
+
+  /** For the events of this call; only the first that says how it goes on counts. */
+  const isDecided = ({ call_session_id }: { call_session_id?: string }) => {
+    const isOurs = placedCall.current?.call_session_id === call_session_id;
+    if (!placedCall.current || !isOurs || !isFollowed.current) return false;
+    isFollowed.current = false;
+    isOpen.current = false;
+    return true;
+  };
+  const enter = useEffectEvent((event: CallStatus) => {
+    const call = placedCall.current;
+    if (!call || !isDecided(event)) return;
+    const { translationEnabled } = resolveTranslationFlag(
+      event.translation_enabled ?? call.translation_enabled,
+      wanted.translationEnabled,
+    );
+    const state: VideoCallRouteState = {
+      callSessionId: call.call_session_id,
+      roomName: event.room_name || call.room_name,
+      token: event.caller_token || call.token,
+      livekitUrl: event.livekit_url || call.livekit_url,
+      ...media,
+      otherUser: { id: wanted.userId, username: wanted.username, avatar: wanted.avatarUrl },
+      translationEnabled,
+      // The service may not know a language that was asked for.
+      sourceLanguage: call.caller_language || wanted.sourceLanguage,
+      targetLanguage: call.callee_language || wanted.targetLanguage,
+      callType: 'outgoing',
+      inputDeviceId: wanted.inputDeviceId,
+      outputDeviceId: wanted.outputDeviceId,
+    };
+    navigate('/video-call', { state, replace: true });
+  });
+  const giveUp = useEffectEvent((event: { call_session_id?: string }) => {
+    if (isDecided(event)) void leave();
+  });
+  /** The answer may come before this window listens, or while its connection is gone. */
+  const catchUp = useEffectEvent(async () => {
+    const call_session_id = placedCall.current?.call_session_id;
+    if (!call_session_id || !isFollowed.current) return;
+    const answer = await callService.getCallStatus(call_session_id);
+    if (!answer.success) return;
+    const { status } = answer.data;
+    if (status === 'active') enter({ ...answer.data, call_session_id });
+    else if (status === 'rejected' || status === 'ended') giveUp({ call_session_id });
+  });
+  useEffect(
+    () =>
+      addListeners<CallEvents>(callSocketService, {
+        call_answered: (event) => enter(event),
+        call_rejected: (event) => giveUp(event),
+        video_call_ended: (event) => giveUp(event),
+        connect: () => void catchUp(),
+      }),
+    [],
+  );
+
+  const start = useEffectEvent(async () => {
+    isOpen.current = true;
+    try {
+      const call = await videoCallService.startVideoCall({
+        calleeId: wanted.userId,
+        translationEnabled: wanted.translationEnabled,
+        callerLanguage: wanted.sourceLanguage,
+        calleeLanguage: wanted.targetLanguage,
+        voiceGender: wanted.callerVoiceGender,
+      });
+      placedCall.current = call;
+      if (!isFollowed.current) {
+        logger.video.warn(
+          '[StartingVideoCall] La llamada empezó cuando ya no se quería: se cuelga',
+        );
+        await end(call);
+        return;
+      }
+      showLanguageNotice(call.language_notice, {
+        caller: call.caller_language || wanted.sourceLanguage,
+        callee: call.callee_language || wanted.targetLanguage,
+      });
+      await catchUp();
+    } catch {
+      isOpen.current = false;
+      if (!isFollowed.current) return;
+      isFollowed.current = false;
+      showErrorNotice(i18next.t('call.errors.couldNotStart'));
+      await leave(CLOSE_AFTER_FAILURE_MS);
+    }
+  });
+  const canStart = Boolean(wanted.userId && wanted.username);
+  useEffect(() => {
+    if (canStart) starting.current ??= start();
+  }, [canStart]);
+
+  useWhenPageGoes(() => {
+    if (!isOpen.current) return;
+    if (placedCall.current) endVideoCallWhileLeaving(placedCall.current.call_session_id);
+    else endActiveCallWhileLeaving();
+  });
+  useWhenScreenGoes(() => {
+    isFollowed.current = false;
+    if (isOpen.current && placedCall.current) void end(placedCall.current);
+  });
+
+  return {
+    isCancelled,
+    async cancel() {
+      setIsCancelled(true);
+      isFollowed.current = false;
+      // Whoever is quicker than the service's answer has placed the call all the same.
+      const ended = placedCall.current ? end(placedCall.current) : starting.current;
+      await withinTime(Promise.resolve(ended), LONGEST_WAIT_FOR_SERVICE_MS).catch((error) => {
+        logger.video.error('No se pudo cancelar la videollamada:', error);
+      });
+      await leave();
+    },
+  };
+}

@@ -1,0 +1,144 @@
+import i18next from 'i18next';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { withinTime } from '../../../core/helpers';
+import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
+import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import {
+  disconnectOutcome,
+  hasTranslatorBot,
+  isServiceParticipant,
+  useLiveKitRoom,
+} from '../../../rooms';
+import { endVideoCallWhileLeaving, videoCallService } from '../../api';
+import type { ConnectionQuality } from '../callStore';
+import { changeDevice } from '../changeDevice';
+import { closeOrNavigate } from '../closeOrNavigate';
+import { translationBotService, useVideoTranslationBot } from '../translator';
+import { useSpeakingEmitter } from '../useSpeakingEmitter';
+import { useWhenLeftAlone } from '../useWhenLeftAlone';
+import { useWhenPageGoes, useWhenScreenGoes } from '../useWhenPageGoes';
+import type { VideoCallRouteState } from './routes';
+
+/** Nobody waits for a service that does not answer to get out of a call. The request goes on. */
+const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
+
+/** A video call from the way into its room to its one end, whoever brings that about. */
+export function useVideoCall(call: VideoCallRouteState) {
+  const { callSessionId, token, livekitUrl, translationEnabled } = call;
+  const navigate = useNavigate();
+  const hasLeft = useRef(false);
+  const [isOver, setIsOver] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [connectedAt, setConnectedAt] = useState<number | null>(null);
+  const [quality, setQuality] = useState<ConnectionQuality>('good');
+  const [hasSomebodyLeft, setHasSomebodyLeft] = useState(false);
+
+  const media = useLiveKitRoom({
+    inputDeviceId: call.inputDeviceId,
+    onConnectionQualityChanged: setQuality,
+    onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),
+    onDisconnected(reason) {
+      if (hasLeft.current) return;
+      logger.video.warn('Desconexión inesperada - notificando al backend', reason);
+      // The same person has joined from another device, where the call goes on.
+      void end({ isElsewhere: disconnectOutcome(reason, true) === 'replaced' });
+    },
+    onParticipantDisconnected: () => setHasSomebodyLeft(true),
+  });
+  const translator = useVideoTranslationBot(callSessionId, translationEnabled, () =>
+    hasTranslatorBot(media.remoteParticipants.map(({ identity }) => identity)),
+  );
+
+  const leave = async ({ isElsewhere = false } = {}) => {
+    hasLeft.current = true;
+    setIsOver(true);
+    translator.clearTranslationTimers();
+    void media.disconnect();
+    translationBotService.clearCallCache(callSessionId);
+    if (!callSessionId || isElsewhere) return;
+    const told = videoCallService.endVideoCall(callSessionId, 'user_hangup');
+    await withinTime(told, LONGEST_WAIT_FOR_SERVICE_MS).catch((error) => {
+      logger.video.error('Error al terminar:', error);
+    });
+  };
+  const end = async (how?: { isElsewhere: boolean }) => {
+    if (hasLeft.current) return;
+    await leave(how);
+    await closeOrNavigate(navigate);
+  };
+
+  const join = useEffectEvent(async () => {
+    const { initialCameraEnabled, initialMicEnabled } = call;
+    if (await media.connect(livekitUrl, token, initialCameraEnabled, initialMicEnabled)) {
+      if (translationEnabled) void translator.startWaitingForTranslationBot();
+      return;
+    }
+    if (hasLeft.current) return;
+    setError(i18next.t('call.errors.couldNotStart'));
+    await end();
+  });
+  const canJoin = callSessionId !== '' && token !== '' && livekitUrl !== '';
+  useEffect(() => {
+    if (canJoin) void join();
+  }, [canJoin]);
+  if (media.isConnected && connectedAt === null) setConnectedAt(Date.now());
+
+  // The other side was promised a translation, too: neither can understand the other.
+  const { botError } = translator;
+  const giveUp = useEffectEvent((text: string) => {
+    if (hasLeft.current) return;
+    setError(text);
+    void leave();
+  });
+  useEffect(() => {
+    if (botError) giveUp(botError);
+  }, [botError]);
+
+  const endByService = useEffectEvent((event: CallEvents['video_call_ended']) => {
+    if (event.call_session_id !== callSessionId) return;
+    logger.video.log('La llamada ha terminado:', event.reason, event.ended_by_username);
+    void end();
+  });
+  useEffect(
+    () =>
+      addListeners<CallEvents>(callSocketService, {
+        video_call_ended: (event) => endByService(event),
+        call_rejected: (event) => endByService(event),
+      }),
+    [],
+  );
+
+  const isAlone = !media.remoteParticipants.some(({ identity }) => !isServiceParticipant(identity));
+  // Without a connection of one's own nobody seems to be there.
+  const isLeft = hasSomebodyLeft && isAlone && quality !== 'reconnecting' && !isOver;
+  useWhenLeftAlone(isLeft, () => {
+    logger.video.warn('No recibimos evento del backend, asumiendo pérdida de conexión');
+    void end();
+  });
+
+  useEffect(() => {
+    if (media.error) showErrorNotice(media.error);
+  }, [media.error]);
+  const endWithScreen = () => {
+    if (!hasLeft.current && callSessionId) endVideoCallWhileLeaving(callSessionId);
+  };
+  useWhenPageGoes(endWithScreen);
+  // Whoever leaves the screen in the main window can't hang up any more.
+  useWhenScreenGoes(endWithScreen);
+
+  return {
+    media,
+    translator,
+    connectedAt,
+    quality,
+    error,
+    isOver,
+    canJoin,
+    hangUp: () => void end(),
+    goBack: () => void closeOrNavigate(navigate),
+    toggleMicrophone: () => changeDevice(media.toggleMicrophone, 'call.microphoneFailed'),
+    toggleCamera: () => changeDevice(media.toggleCamera, 'call.deviceError'),
+  };
+}
