@@ -1,12 +1,13 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { visionRuntime } from './scripts/visionRuntime.ts';
 
 /** The one page that every window loads. */
 export default defineConfig({
   root: 'renderer',
   base: '/',
   publicDir: '../resources/page',
-  plugins: [react()],
+  plugins: [react(), visionRuntime()],
   server: { host: 'localhost', port: 5173, strictPort: true },
   build: {
     outDir: '../dist',

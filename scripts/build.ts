@@ -9,7 +9,14 @@ import { takeTurn } from './setup.mjs';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const stampFile = join(root, 'build', 'stamp');
 
-const pageSources = ['bridge', 'renderer', 'locales', 'resources/page', 'vite.config.ts'];
+const pageSources = [
+  'bridge',
+  'renderer',
+  'locales',
+  'resources/page',
+  'vite.config.ts',
+  'scripts/visionRuntime.ts',
+];
 const programSources = ['bridge', 'shell', 'main', 'service', 'scripts', 'settings.json'];
 const packageSources = ['package.json', 'package-lock.json'];
 

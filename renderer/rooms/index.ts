@@ -7,6 +7,7 @@ export type {
   Room,
   RoomEventCallbacks,
 } from 'livekit-client';
+export * from './camera';
 export * from './captions';
 export * from './conventions';
 export * from './devices';

@@ -15,9 +15,10 @@ export interface MenuEntry {
   disabled?: boolean;
 }
 
-export interface MenuProps {
+export interface MenuPanelProps {
   label: string;
-  entries: readonly MenuEntry[];
+  className?: string;
+  children: ReactNode;
   /** What opened it: the menu stands below, or above where there is more room. */
   anchor: Pick<Element, 'getBoundingClientRect'>;
   /** Which edge of the anchor it keeps to. */
@@ -25,8 +26,38 @@ export interface MenuProps {
   onClose: () => void;
 }
 
+export interface MenuProps extends Omit<MenuPanelProps, 'children' | 'className'> {
+  entries: readonly MenuEntry[];
+}
+
 /** Open as long as it is there. Every choice and every click beside it closes it. */
-export function Menu({ label, entries, anchor, align = 'end', onClose }: MenuProps) {
+export function Menu({ entries, ...panel }: MenuProps) {
+  return (
+    <MenuPanel {...panel}>
+      {entries.map(({ label: name, icon, onSelect, destructive, disabled }) => (
+        <button
+          key={name}
+          type="button"
+          role="menuitem"
+          tabIndex={-1}
+          disabled={disabled}
+          className={classNames('menu-entry', destructive && 'menu-entry-destructive')}
+          onClick={() => {
+            panel.onClose();
+            onSelect();
+          }}
+        >
+          {icon}
+          <span>{name}</span>
+        </button>
+      ))}
+    </MenuPanel>
+  );
+}
+
+/** The frame of a menu, for entries of another kind: buttons, among which the arrows lead. */
+export function MenuPanel(props: MenuPanelProps) {
+  const { label, className, children, anchor, align = 'end', onClose } = props;
   const layer = useTopLayer<HTMLDivElement>();
   const menu = useRef<HTMLDivElement>(null);
 
@@ -62,24 +93,8 @@ export function Menu({ label, entries, anchor, align = 'end', onClose }: MenuPro
         if (event.target === event.currentTarget) onClose();
       }}
     >
-      <div ref={menu} role="menu" aria-label={label} className="menu">
-        {entries.map(({ label: name, icon, onSelect, destructive, disabled }) => (
-          <button
-            key={name}
-            type="button"
-            role="menuitem"
-            tabIndex={-1}
-            disabled={disabled}
-            className={classNames('menu-entry', destructive && 'menu-entry-destructive')}
-            onClick={() => {
-              onClose();
-              onSelect();
-            }}
-          >
-            {icon}
-            <span>{name}</span>
-          </button>
-        ))}
+      <div ref={menu} role="menu" aria-label={label} className={classNames('menu', className)}>
+        {children}
       </div>
     </div>
   );

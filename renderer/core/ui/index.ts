@@ -14,7 +14,15 @@ export { FullScreenLayer, type FullScreenLayerProps } from './FullScreenLayer';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';
 export { LOGO_GRADIENT, LOGO_TEXT_COLOR, Logo, type LogoProps, ProductName } from './Logo';
-export { Menu, MenuButton, type MenuButtonProps, type MenuEntry, type MenuProps } from './Menu';
+export {
+  Menu,
+  MenuButton,
+  type MenuButtonProps,
+  type MenuEntry,
+  MenuPanel,
+  type MenuPanelProps,
+  type MenuProps,
+} from './Menu';
 export * from './media';
 export { Segments, type SegmentsProps } from './Segments';
 export { Select, type SelectProps } from './Select';

@@ -1,0 +1,93 @@
+import type { VideoProcessorOptions } from 'livekit-client';
+import type { BackgroundMode, BackgroundProcessor } from '../backgroundProcessor';
+import type { BackgroundOptions, OurBackgroundTransformer } from './OurBackgroundTransformer';
+
+/** Leads the camera's frames through the transformer, into a track of its own. */
+export class OurBackgroundProcessor implements BackgroundProcessor {
+  readonly name = 'background-processor';
+  /** Without one the client sends the camera as it is. */
+  processedTrack: MediaStreamTrack | undefined;
+  private failure: { reason: unknown } | undefined;
+  private frames = new AbortController();
+
+  constructor(
+    private readonly transformer: OurBackgroundTransformer,
+    private readonly onFailure: (reason: unknown) => void,
+  ) {
+    transformer.onFailure = (reason) => this.fail(reason);
+  }
+
+  /** Never fails: a camera must open though its background can't be drawn. */
+  async init({ track }: VideoProcessorOptions): Promise<void> {
+    this.stopFrames();
+    this.failure = undefined;
+    const { signal } = this.frames;
+    try {
+      await this.transformer.init();
+    } catch (error) {
+      this.transformer.destroy();
+      return this.fail(error);
+    }
+    if (signal.aborted) return;
+    const generator = new MediaStreamTrackGenerator({ kind: 'video' });
+    new MediaStreamTrackProcessor({ track }).readable
+      .pipeThrough(this.transformer.createStream(), { signal })
+      .pipeTo(generator.writable, { signal })
+      .catch(() => {
+        // The camera or its receiver has gone.
+      });
+    this.processedTrack = generator;
+  }
+
+  restart(options: VideoProcessorOptions): Promise<void> {
+    return this.init(options);
+  }
+
+  async destroy(): Promise<void> {
+    this.stopFrames();
+    this.transformer.destroy();
+  }
+
+  async switchTo(mode: BackgroundMode): Promise<void> {
+    if (this.failure && mode.mode !== 'disabled') throw this.failure.reason;
+    await this.transformer.update(optionsFor(mode));
+  }
+
+  private fail(reason: unknown): void {
+    this.failure = { reason };
+    this.onFailure(reason);
+  }
+
+  private stopFrames(): void {
+    this.frames.abort();
+    this.frames = new AbortController();
+    this.processedTrack?.stop();
+    this.processedTrack = undefined;
+  }
+}
+
+function optionsFor(mode: BackgroundMode): Partial<BackgroundOptions> {
+  switch (mode.mode) {
+    case 'disabled':
+      return { backgroundDisabled: true };
+    case 'background-blur':
+      return { backgroundDisabled: false, blurRadius: mode.blurRadius, imagePath: undefined };
+    case 'virtual-background':
+      return { backgroundDisabled: false, imagePath: mode.imagePath };
+  }
+}
+
+declare global {
+  /** The camera's frames, one by one. The latest replaces one that nobody has taken yet. */
+  class MediaStreamTrackProcessor {
+    constructor(init: { track: MediaStreamTrack });
+    readonly readable: ReadableStream<VideoFrame>;
+  }
+  /** A track made of frames. */
+  class MediaStreamTrackGenerator extends MediaStreamTrack {
+    constructor(init: { kind: 'video' });
+    readonly writable: WritableStream<VideoFrame>;
+  }
+  interface MediaStreamTrackProcessor {}
+  interface MediaStreamTrackGenerator extends MediaStreamTrack {}
+}

@@ -1,0 +1,17 @@
+import { urlTemplate } from '../../../core/log';
+
+/** Takes only the page's own pictures: others would tell their server who shows them, and when. */
+export async function loadBackground(path: string): Promise<ImageBitmap> {
+  if (!theSameOrigin(path, document.baseURI)) {
+    throw new Error(`a background that is not ours was refused: ${urlTemplate(path)}`);
+  }
+  const answer = await fetch(path);
+  if (!answer.ok) throw new Error(`the background did not load: ${urlTemplate(path)}`);
+  return createImageBitmap(await answer.blob());
+}
+
+/** False also for what is no address. */
+export function theSameOrigin(address: string, base: string): boolean {
+  if (!URL.canParse(base) || !URL.canParse(address, base)) return false;
+  return new URL(address, base).origin === new URL(base).origin;
+}

@@ -1,0 +1,3 @@
+export { OurBackgroundProcessor } from './OurBackgroundProcessor';
+export { OurBackgroundTransformer } from './OurBackgroundTransformer';
+export { loadVision } from './personFinder';
