@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -30,10 +30,10 @@ export async function startCaller(
   language: keyof typeof TEXTS,
 ) {
   const texts = TEXTS[language];
-  const tavio: Tavio = await startTavio({
-    apiOrigin,
-    env: { TAVIO_MICRO_FALSO: speechIn(language) },
-  });
+  const folder = mkdtempSync(join(tmpdir(), 'tavio-caller-'));
+  const speech = join(folder, 'speech.wav');
+  execFileSync('ffmpeg', ['-loglevel', 'error', '-i', phrasesIn(language), speech]);
+  const tavio: Tavio = await startTavio({ apiOrigin, env: { TAVIO_MICRO_FALSO: speech } });
   const main = await tavio.page();
   await main.context().addInitScript(keepPlayers);
   // The window speaks the computer's language until somebody has signed in.
@@ -43,10 +43,13 @@ export async function startCaller(
   const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
   return {
-    tavio,
     texts,
     main,
     callWindow: () => tavio.page('callWindow'),
+    async quit(): Promise<void> {
+      await tavio.quit();
+      rmSync(folder, { recursive: true, force: true });
+    },
     press: (page: Page, name: string) => button(page, name).click(),
 
     /** From the conversation to the set-up of an audio call. */
@@ -100,12 +103,7 @@ async function volumesOfVoices(): Promise<number[]> {
     .toSorted((one, other) => one - other);
 }
 
-/** One of the sample people's phrases over and over, for the fake microphone. */
-function speechIn(language: string): string {
-  const speech = join(tmpdir(), `tavio-speech-${language}.wav`);
-  const phrases = fileURLToPath(
-    new URL(`../../service/rooms/voices/${language}.ogg`, import.meta.url),
-  );
-  if (!existsSync(speech)) execFileSync('ffmpeg', ['-loglevel', 'error', '-i', phrases, speech]);
-  return speech;
+/** What one of the sample people says; the fake microphone repeats it. */
+function phrasesIn(language: string): string {
+  return fileURLToPath(new URL(`../../service/rooms/voices/${language}.ogg`, import.meta.url));
 }

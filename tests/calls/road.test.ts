@@ -26,7 +26,7 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
-  await Promise.all([ana, ben].map((caller) => caller?.tavio.quit()));
+  await Promise.all([ana, ben].map((caller) => caller?.quit()));
   await service?.close();
 });
 
