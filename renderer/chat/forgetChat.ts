@@ -1,6 +1,8 @@
 import { forgetRecentEmojis } from './helpers';
+import { forgetDrafts } from './view';
 
-/** The next person chooses their own. */
+/** The next person chooses their own emojis, and finds nothing that this one had begun to write. */
 export function forgetChat(): void {
   forgetRecentEmojis();
+  forgetDrafts();
 }

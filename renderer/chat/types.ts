@@ -120,10 +120,13 @@ export type AttachmentSource = 'gallery' | 'document';
 
 export interface ChatViewProps extends ChatItemActions {
   adapter: ChatAdapter;
+  /** The conversation in which a text that was begun is found again. */
+  draftOf?: string;
   renderBody(item: ChatItem): ReactNode;
   /** The quote in a message that answers another. Without `onJump` it leads nowhere. */
   renderReplyPreview?(item: ChatItem, onJump?: () => void): ReactNode;
-  onPickAttachment?(source: AttachmentSource, replyToId: string | null): void;
+  /** Answers, as soon as the person has chosen, whether there is anything to send. */
+  onPickAttachment?(source: AttachmentSource, replyToId: string | null): Promise<boolean>;
   /** Files that were dropped on the composer or pasted into it. */
   onDropFiles?(files: File[], replyToId: string | null): void;
   onSendVoice?(blobUrl: string, seconds: number, replyToId: string | null): void;

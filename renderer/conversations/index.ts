@@ -50,6 +50,7 @@ export {
   markFirstLoadFailed,
   type TextToSend,
   useMessagesStore,
+  withUploads,
 } from './messagesStore';
 export { syncKeyNames, syncService } from './sync';
 export {

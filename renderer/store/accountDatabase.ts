@@ -26,6 +26,14 @@ export function watchAccount(): () => boolean {
   return () => sameAccount(currentAccountId(), account);
 }
 
+/** The same for work of several steps: what it answers throws once another account is signed in. */
+export function holdAccount(): () => void {
+  const isSameAccount = watchAccount();
+  return () => {
+    if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
+  };
+}
+
 async function refuse(): Promise<BridgeFailure> {
   return { success: false, error: 'ACCOUNT_CHANGED' };
 }

@@ -1,4 +1,4 @@
-export { watchAccount } from './accountDatabase';
+export { holdAccount, watchAccount } from './accountDatabase';
 export { closeAccountDatabase } from './closeAccountDatabase';
 export { directConversationId, isGroupConversationId } from './conversationIds';
 export { conversationPreviewText, unknownName } from './conversationUpkeep';

@@ -143,6 +143,25 @@ export class MessagesDatabase {
     await change('Error updating message', id, changes);
   }
 
+  /**
+   * Only as long as the message still says what was translated. Answers what was stored, or null. By
+   * the service's clock, the message may have been corrected later than now.
+   */
+  async storeTranslation(
+    { id, text }: Pick<MessageRow, 'id' | 'text'>,
+    translation: { text: string; language: string },
+  ): Promise<Partial<MessageRow> | null> {
+    const [stored] = await select<Partial<MessageRow>>(
+      'Error storing translation',
+      `UPDATE messages SET translated_text = ?, translated_to = ?,
+        translation_timestamp = max(?, COALESCE(edited_at, 0))
+      WHERE id = ? AND text = ?
+      RETURNING translated_text, translated_to, translation_timestamp`,
+      [translation.text, translation.language, Date.now(), id, text],
+    );
+    return stored ?? null;
+  }
+
   async updateMessageFileId(id: string, fileId: string): Promise<void> {
     await change('Error updating message', id, { file_id: fileId });
   }

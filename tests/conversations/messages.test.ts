@@ -119,14 +119,10 @@ it('brings a text in the reader’s language, and tells when they have it and re
   beas.on('message_status_update', ({ status }) => updates.push(status));
   beas.emit('send_message', message);
   await until(() => expect(listed()).toMatchObject({ unread_count: 1 }));
-  expect(stored(message.id)).toMatchObject({
-    text: 'How are you?',
-    detected_language: 'en',
-    translated_text: '¿Cómo estás?',
-    translated_to: 'es',
-    is_local: 0,
-    read: 0,
-  });
+  const row = { text: 'How are you?', detected_language: 'en', is_local: 0, read: 0 };
+  expect(stored(message.id)).toMatchObject(row);
+  const translation = { translated_text: '¿Cómo estás?', translated_to: 'es' };
+  await until(() => expect(stored(message.id)).toMatchObject(translation));
   await until(() => expect(updates).toEqual(['delivered']));
   await openChat();
   await until(() => expect(updates).toEqual(['delivered', 'read']));

@@ -5,16 +5,16 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import type { MessageRow } from '../../../bridge';
 import { type PickedFile, useMessagesStore, VoiceMessageService } from '../../conversations';
 import { noticeStore } from '../../core/notices';
-import { render } from '../../core/testing';
+import { render, signInAs } from '../../core/testing';
 import { GroupsStore, imageProcessing } from '../../people';
 import { MessagesDatabase } from '../../store';
 import { attachFiles } from './attachFiles';
-import { attachFromDialog } from './attachFromDialog';
+import { chooseFiles, sendChosenFiles } from './attachFromDialog';
 import { forwardMessages } from './forwardMessages';
 import { useVoiceNotes } from './useVoiceNotes';
 
 const MEBIBYTE = 1024 * 1024;
-const ANA = { id: 'ana', isGroup: false };
+const ANA = { id: 'ana', isGroup: false, senderId: 'me' };
 const initial = useMessagesStore.getState();
 const row = (id: string, fields: Partial<MessageRow> = {}) =>
   ({ id, text: id, ...fields }) as MessageRow;
@@ -33,6 +33,7 @@ let chosen: string[];
 
 beforeAll(() => i18next.use(initReactI18next).init({ resources: {} }));
 beforeEach(() => {
+  signInAs('me');
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   useMessagesStore.setState({
     ...{ sendFileMessage, sendGroupFileMessage, sendMessage, sendGroupMessage, updateMessage },
@@ -72,10 +73,13 @@ const notice = () => noticeStore.getState().aviso?.mensaje;
 const sentFiles = () => sendFileMessage.mock.calls.map(([, { name, type }]) => `${name} ${type}`);
 
 describe('files from the dialog', () => {
+  const attachFromDialog = async (kind: 'document' | 'gallery', replyToId: string | null) =>
+    sendChosenFiles(ANA, await chooseFiles(kind), replyToId);
+
   it('sends the first twenty and says so', async () => {
     chosen = Array.from({ length: 25 }, (_none, index) => `C:\\docs\\${index}.pdf`);
     disk = Object.fromEntries(chosen.map((path) => [path, 10]));
-    await attachFromDialog(ANA, 'document', null);
+    await attachFromDialog('document', null);
     expect(sentFiles()).toHaveLength(20);
     expect(sentFiles()[0]).toBe('0.pdf application/pdf');
     expect(notice()).toBe('files.uploadErrors.tooManyAtOnce');
@@ -90,7 +94,7 @@ describe('files from the dialog', () => {
       '/a/film.avi.small': 60 * MEBIBYTE,
       '/a/song.mp3': 10,
     };
-    await attachFromDialog(ANA, 'gallery', 'quoted');
+    await attachFromDialog('gallery', 'quoted');
     expect(sentFiles()).toEqual(['trip.mp4 video/mp4']);
     expect(sendFileMessage.mock.lastCall).toMatchObject({ 3: 'quoted', 5: 'bubble' });
     expect(soltarBurbujaDePreparacion).toHaveBeenCalledTimes(2);
@@ -100,16 +104,61 @@ describe('files from the dialog', () => {
   it('goes on after one that can not be read', async () => {
     chosen = ['/a/locked.pdf', '/a/plan.pdf'];
     disk = { '/a/locked.pdf': 10, '/a/plan.pdf': 10 };
-    await attachFromDialog(ANA, 'document', null);
+    await attachFromDialog('document', null);
     expect(sentFiles()).toEqual(['plan.pdf application/pdf']);
     expect(notice()).toBe('files.uploadErrors.processingError');
   });
 });
 
-it('tells of a file that did not go', async () => {
-  sendFileMessage.mockResolvedValueOnce(null);
-  await attachFiles(ANA, [new File(['x'], 'plan.pdf', { type: 'application/pdf' })], null);
-  expect(notice()).toBe('files.uploadErrors.uploadError');
+it('tells how large a refused file is', async () => {
+  const film = new File([], 'film.mp4', { type: 'video/mp4' });
+  Object.defineProperty(film, 'size', { value: 80 * MEBIBYTE });
+  const translate = vi.spyOn(i18next, 't');
+  await attachFiles(ANA, [film], null);
+  expect(translate).toHaveBeenCalledWith('files.uploadErrors.fileTooLargeWithLimit', {
+    name: 'film.mp4',
+    size: '80 MB',
+    limit: '50 MB',
+  });
+});
+
+describe('when another person signs in meanwhile', () => {
+  const files = ['a.pdf', 'b.pdf'].map(
+    (name) => new File(['x'], name, { type: 'application/pdf' }),
+  );
+  const leave = async () => {
+    signInAs('ben');
+    return row('a.pdf');
+  };
+
+  it.each<[string, () => Promise<unknown>, number]>([
+    ['dropped files', () => attachFiles(ANA, files, null), 1],
+    ['chosen files', () => sendChosenFiles(ANA, ['/a.pdf', '/b.pdf'], null), 1],
+    [
+      'a picture that is made smaller',
+      () => {
+        vi.mocked(imageProcessing.processFileForUpload).mockImplementation(async (file) => {
+          await leave();
+          return { success: true, file };
+        });
+        return attachFiles(ANA, [new File(['x'], 'a.png', { type: 'image/png' })], null);
+      },
+      0,
+    ],
+    [
+      'messages sent on',
+      () => {
+        vi.spyOn(MessagesDatabase.getInstance(), 'getMessageById').mockImplementation(leave);
+        return forwardMessages(['m1'], ['ana'], []);
+      },
+      0,
+    ],
+  ])('no more goes out of %s', async (_name, send, count) => {
+    disk = { '/a.pdf': 10, '/b.pdf': 10 };
+    if (count > 0) sendFileMessage.mockImplementationOnce(leave);
+    await send();
+    expect(sendFileMessage.mock.calls.length + sendMessage.mock.calls.length).toBe(count);
+  });
 });
 
 describe('sending messages on', () => {

@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { showErrorNotice } from '../../core/notices';
 import { checkAttachments } from '../previews';
 import { refuseMore } from './attachFromDialog';
-import { type ChatTarget, refuseSize, sendPickedFile } from './sendPickedFile';
+import { type ChatTarget, isSenderSignedIn, refuseSize, sendPickedFile } from './sendPickedFile';
 
 /** Sends what was dropped or pasted, one after the other, and tells why something was not sent. */
 export async function attachFiles(
@@ -11,10 +11,14 @@ export async function attachFiles(
   replyToId: string | null,
 ): Promise<void> {
   const { accepted, rejected, overCount } = checkAttachments(files);
-  for (const file of accepted) await sendPickedFile(target, file, replyToId);
+  for (const file of accepted) {
+    if (!isSenderSignedIn(target)) return;
+    await sendPickedFile(target, file, replyToId);
+  }
 
   const [refused] = rejected;
   if (overCount > 0) refuseMore();
-  else if (refused?.reason === 'too-large') refuseSize(refused.name, null, refused.limit ?? 0);
-  else if (refused) showErrorNotice(i18next.t('files.uploadErrors.invalidFileType'));
+  else if (refused?.reason === 'too-large') {
+    refuseSize(refused.name, refused.size ?? 0, refused.limit ?? 0);
+  } else if (refused) showErrorNotice(i18next.t('files.uploadErrors.invalidFileType'));
 }

@@ -13,30 +13,44 @@ import {
 } from '../previews';
 import type { AttachmentSource } from '../types';
 import { fileNameOf, formatMegabytes, pickedFileType } from './fileNames';
-import { type ChatTarget, refuseSize, sendPickedFile } from './sendPickedFile';
+import { type ChatTarget, isSenderSignedIn, refuseSize, sendPickedFile } from './sendPickedFile';
 
-/** Lets the person choose files and sends them one after the other. */
-export async function attachFromDialog(
-  target: ChatTarget,
-  source: AttachmentSource,
-  replyToId: string | null,
-): Promise<void> {
+/** Lets the person choose files. Answers their paths. Never rejects. */
+export async function chooseFiles(source: AttachmentSource): Promise<string[]> {
   logger.messaging.log('[ChatScreen] Adjuntando archivo tipo:', source);
   if (!hasDesktop()) {
     logger.messaging.error('[ChatScreen] Sin acceso a los archivos del equipo');
-    return;
+    return [];
   }
   try {
-    const paths = await choosePaths(source);
+    return await choosePaths(source);
+  } catch (error) {
+    tellNothingSent(error);
+    return [];
+  }
+}
+
+/** One after the other. What could not be sent is told to the person. */
+export async function sendChosenFiles(
+  target: ChatTarget,
+  paths: string[],
+  replyToId: string | null,
+): Promise<void> {
+  try {
     let unreadable = 0;
     for (const path of paths) {
+      if (!isSenderSignedIn(target)) return;
       if (!(await sendPath(target, path, replyToId))) unreadable += 1;
     }
     if (unreadable > 0) showErrorNotice(i18next.t('files.uploadErrors.processingError'));
   } catch (error) {
-    logger.messaging.error('[ChatScreen] Error adjuntando archivo:', error);
-    showErrorNotice(i18next.t('files.uploadErrors.noFile'));
+    tellNothingSent(error);
   }
+}
+
+function tellNothingSent(error: unknown): void {
+  logger.messaging.error('[ChatScreen] Error adjuntando archivo:', error);
+  showErrorNotice(i18next.t('files.uploadErrors.noFile'));
 }
 
 async function choosePaths(source: AttachmentSource): Promise<string[]> {
@@ -106,6 +120,10 @@ async function sendContent(
   { replyToId, bubbleId }: { replyToId: string | null; bubbleId: string | null },
 ): Promise<boolean> {
   const { name, type, size } = content;
+  if (!isSenderSignedIn(target)) {
+    discard(content);
+    return true;
+  }
   const isPicture = type.startsWith('image/');
   const isSizeAllowed = isPicture
     ? size > 0 && size <= MAX_IMAGE_SOURCE_BYTES

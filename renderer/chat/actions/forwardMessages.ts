@@ -3,11 +3,12 @@ import { parseStoredLinkPreview, useMessagesStore } from '../../conversations';
 import { desktopApi } from '../../core/desktop';
 import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { currentAccountId } from '../../core/session';
 import { GroupsStore } from '../../people';
 import { MessagesDatabase } from '../../store';
 import { nonEmptyText, parseMessageMetadata } from '../helpers';
 import { fileNameOf, sentFileType, UNKNOWN_TYPE } from './fileNames';
-import { type ChatTarget, sendFile } from './sendPickedFile';
+import { type ChatTarget, isSenderSignedIn, sendFile } from './sendPickedFile';
 
 /**
  * Sends messages once more, to each of the people and groups. Answers whether all of them went.
@@ -26,10 +27,11 @@ export async function forwardMessages(
   logger.messaging.log('[ChatScreen] Reenviando mensajes a:', recipientIds);
   logger.messaging.log('[ChatScreen] IDs de mensajes:', ids);
 
+  const senderId = currentAccountId() ?? '';
   const messages = await findMessages(ids, shown);
   const groups = new Set(GroupsStore.getState().groups.map(({ id }) => id));
   const sends = recipientIds.flatMap((id) => {
-    const target = { id, isGroup: groups.has(id) };
+    const target = { id, isGroup: groups.has(id), senderId };
     logger.messaging.log(`[ChatScreen] Recipient ${id} es grupo: ${target.isGroup}`);
     return messages.map((message) => forward(message, target));
   });
@@ -82,7 +84,8 @@ async function sendAgain(message: MessageRow, target: ChatTarget): Promise<Messa
   return null;
 }
 
-function sendText({ text, link_preview }: MessageRow, target: ChatTarget) {
+async function sendText({ text, link_preview }: MessageRow, target: ChatTarget) {
+  if (!isSenderSignedIn(target)) return null;
   const { sendGroupMessage, sendMessage } = useMessagesStore.getState();
   const send = target.isGroup ? sendGroupMessage : sendMessage;
   return send(target.id, text ?? '', null, parseStoredLinkPreview(link_preview));

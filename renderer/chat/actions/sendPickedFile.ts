@@ -3,6 +3,7 @@ import type { MessageRow } from '../../../bridge';
 import { type PickedFile, useMessagesStore } from '../../conversations';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
+import { currentAccountId, sameAccount } from '../../core/session';
 import { imageProcessing } from '../../people';
 import { attachmentSizeLimit, isAttachmentSizeAllowed } from '../previews';
 import { formatMegabytes } from './fileNames';
@@ -11,6 +12,13 @@ import { formatMegabytes } from './fileNames';
 export interface ChatTarget {
   id: string;
   isGroup: boolean;
+  /** Whose conversation it is. */
+  senderId: string;
+}
+
+/** Nothing that one person began to send may go out in the name of the next one. */
+export function isSenderSignedIn({ senderId }: ChatTarget): boolean {
+  return sameAccount(senderId, currentAccountId());
 }
 
 /** Sends a file that somebody chose, dropped or pasted. Answers whether it went; if not, it said why. */
@@ -21,39 +29,39 @@ export async function sendPickedFile(
   bubbleId: string | null = null,
 ): Promise<boolean> {
   const file = picked.type.startsWith('image/') ? await reduce(picked) : picked;
+  if (!isSenderSignedIn(target)) return false;
   const { name, size, type } = file;
   if (!isAttachmentSizeAllowed(size, type)) {
     logger.messaging.warn('[ChatScreen] Fichero descartado por tamaño tras reducirlo:', size);
     refuseSize(name, size, attachmentSizeLimit(type));
     return false;
   }
-  const row = await sendFile(target, { name, size, type, file }, { replyToId, bubbleId });
-  if (!row) showErrorNotice(i18next.t('files.uploadErrors.uploadError'));
-  return row !== null;
+  return (await sendFile(target, { name, size, type, file }, { replyToId, bubbleId })) !== null;
 }
 
-/** Null when it could not be sent. */
+/** Null when it could not be sent, which the person has been told. */
 export async function sendFile(
-  { id, isGroup }: ChatTarget,
+  target: ChatTarget,
   file: Omit<PickedFile, 'uri'> & { file: Blob },
   message: { caption?: string; replyToId?: string | null; bubbleId?: string | null },
 ): Promise<MessageRow | null> {
+  if (!isSenderSignedIn(target)) return null;
   const { sendGroupFileMessage, sendFileMessage } = useMessagesStore.getState();
-  const send = isGroup ? sendGroupFileMessage : sendFileMessage;
+  const send = target.isGroup ? sendGroupFileMessage : sendFileMessage;
   const { caption, replyToId = null, bubbleId } = message;
   const uri = URL.createObjectURL(file.file);
   try {
-    return await send(id, { ...file, uri }, caption, replyToId, undefined, bubbleId);
+    return await send(target.id, { ...file, uri }, caption, replyToId, undefined, bubbleId);
   } finally {
     URL.revokeObjectURL(uri);
   }
 }
 
-export function refuseSize(name: string, size: number | null, limit: number): void {
+export function refuseSize(name: string, size: number, limit: number): void {
   showErrorNotice(
     i18next.t('files.uploadErrors.fileTooLargeWithLimit', {
       name,
-      size: size === null ? '' : formatMegabytes(size),
+      size: formatMegabytes(size),
       limit: formatMegabytes(limit),
     }),
   );

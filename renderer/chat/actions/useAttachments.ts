@@ -3,7 +3,7 @@ import { logger } from '../../core/log';
 import type { ChatModals } from '../screen/useChatModals';
 import type { AttachmentSource } from '../types';
 import { attachFiles } from './attachFiles';
-import { attachFromDialog } from './attachFromDialog';
+import { chooseFiles, sendChosenFiles } from './attachFromDialog';
 import { forwardMessages } from './forwardMessages';
 import type { ChatTarget } from './sendPickedFile';
 
@@ -16,8 +16,12 @@ interface AttachmentsNeeds {
 /** Files into the conversation, and messages out of it to others. */
 export function useAttachments({ target, modals, cancelSelection }: AttachmentsNeeds) {
   return {
-    handleAttach: (source: AttachmentSource, replyToId: string | null) =>
-      attachFromDialog(target, source, replyToId),
+    /** Answers, as soon as the person has chosen, whether anything will be sent. */
+    async handleAttach(source: AttachmentSource, replyToId: string | null): Promise<boolean> {
+      const paths = await chooseFiles(source);
+      void sendChosenFiles(target, paths, replyToId);
+      return paths.length > 0;
+    },
     handleAttachFiles: (files: File[], replyToId: string | null) =>
       attachFiles(target, files, replyToId),
 

@@ -49,11 +49,8 @@ export function useMessageActions(needs: MessageActionsNeeds) {
           showErrorNotice(explainRefusal(result, t));
           return;
         }
-        await useMessagesStore.getState().updateMessage(row.id, {
-          translated_text: result.texto,
-          translated_to: language,
-          translation_timestamp: Date.now(),
-        });
+        const translation = { text: result.texto, language };
+        await useMessagesStore.getState().storeTranslation(row, translation);
       } catch (error) {
         logger.messaging.error('[ChatScreen] Error traduciendo:', error);
         showErrorNotice(t('chat.translateFailed'));

@@ -113,6 +113,8 @@ describe('a document', () => {
     await show(pdf('pending'));
     await press('button');
     await shows('plan.pdfError - Toca para reintentar');
+    // For who has left the conversation meanwhile, and comes back.
+    expect(updateMessage).toHaveBeenCalledExactlyOnceWith('m1', { file_status: 'failed' });
 
     let arrive = (_file: { success: true; localPath: string }) => {};
     downloadFile.mockReturnValueOnce(
@@ -124,6 +126,11 @@ describe('a document', () => {
     await shows('plan.pdfDescargando 0%');
     arrive({ success: true, localPath: PATH });
     await shows(TO_OPEN);
+  });
+
+  it('goes by the name that it has, whatever direction its letters take', async () => {
+    await show({ ...pdf('pending'), metadata: { filename: 'foto\u202efdp.exe\u202c' } });
+    await shows('fotofdp.exeToca para descargar');
   });
 
   it('is offered for download again when it went missing here', async () => {
@@ -223,8 +230,11 @@ it('plays a video from this computer, and offers it again when it is not there',
     metadata: { duration: 65.9 },
   } as const;
   const bytes = { success: true, buffer: new Uint8Array(3), mimeType: 'video/mp4' };
-  desktop.readMediaFile.mockResolvedValue(bytes);
+  let read = (_: typeof bytes) => {};
+  desktop.readMediaFile.mockReturnValueOnce(new Promise((resolve) => (read = resolve)));
   await show(video);
+  expect(text()).toBe('1:05video.mp4');
+  await act(async () => read(bytes));
   await press('[aria-label="Reproducir el vídeo"]');
   expect(find('dialog video')?.getAttribute('src')).toMatch(/^blob:/);
   await page.unmount();

@@ -80,6 +80,10 @@ function DocumentView({ message, isLocal, onContextMenu }: DocumentMessageProps)
       details: t('documentMessage.downloading', { progress: percent }),
     });
   }
+  // One's own that never got there.
+  if (!message.file_id && !message.file_url) {
+    return card({ icon: <Icon size={20} />, details: size });
+  }
   return card({
     icon: <Icon size={20} />,
     details: joined(size, t('documentMessage.tapToDownload')),

@@ -7,7 +7,16 @@ export function parseMessageMetadata(metadata: unknown): Record<string, unknown>
   if (!text) return null;
   const value = safeJsonParse(text);
   if (value === null) logger.messaging.warn('[Mensajes] Metadatos ilegibles, se ignoran');
-  return typeof value === 'object' && value !== null ? asRecord(value) : null;
+  return typeof value === 'object' && value !== null ? withPlainNames(asRecord(value)) : null;
+}
+
+/** Marks that turn the direction of a text make "exe.pdf" of a program's name. */
+const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+
+function withPlainNames(details: Record<string, unknown>): Record<string, unknown> {
+  const names = ['filename', 'original_filename'].filter((name) => nonEmptyText(details[name]));
+  const plain = names.map((name) => [name, String(details[name]).replace(DIRECTION_MARKS, '')]);
+  return { ...details, ...Object.fromEntries(plain) };
 }
 
 export function nonEmptyText(value: unknown): string | undefined {

@@ -11,6 +11,7 @@ import {
   Trash2,
 } from 'lucide-react';
 import { copyToClipboard } from '../../core/copyToClipboard';
+import { asRecord } from '../../core/net';
 import type { MenuEntry } from '../../core/ui';
 import { focusComposer } from '../helpers/textField';
 import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
@@ -27,6 +28,8 @@ interface MessageMenuOptions extends ChatItemActions {
 export function messageMenu(options: MessageMenuOptions, t: TFunction): MenuEntry[] {
   const { item, adapter, selection, onReply, onTranslate, onForward, onInfo, onDelete } = options;
   const { capabilities, canEdit, canDelete, remove } = adapter;
+  // A file on its way is no message yet that anything could refer to.
+  if (asRecord(item.raw).file_status === 'uploading') return [];
   const entry = (Icon: LucideIcon, label: string, onSelect: () => unknown): MenuEntry => ({
     icon: <Icon size={16} />,
     label,

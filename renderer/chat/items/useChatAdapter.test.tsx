@@ -98,9 +98,9 @@ it('tells of each action whether it succeeded', async () => {
 
 it('translates a message once and keeps the translation', async () => {
   const translate = vi.spyOn(translationService, 'translateText').mockResolvedValue('Hello');
-  const updateMessage = vi.fn(async () => {});
+  const storeTranslation = vi.fn(async () => {});
   useMessagesStore.setState({
-    updateMessage,
+    storeTranslation,
     messages: [row('m1', { detected_language: 'es' }), row('m2', { text: ' ' })],
   });
   await open();
@@ -109,8 +109,7 @@ it('translates a message once and keeps the translation', async () => {
   expect(await adapter.translate(message, 'es')).toEqual({ ok: false, reason: 'mismoIdioma' });
   expect(await adapter.translate(empty, 'en')).toEqual({ ok: false, reason: 'fallo' });
   expect(await adapter.translate(message, 'en')).toEqual({ ok: true });
-  const kept = { translated_text: 'Hello', translated_to: 'en', translation_timestamp: NOW };
-  expect(updateMessage.mock.calls).toEqual([['m1', kept]]);
+  expect(storeTranslation.mock.calls).toEqual([[message.raw, { text: 'Hello', language: 'en' }]]);
   translate.mockResolvedValue(null);
   const isConnected = vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
   expect(await adapter.translate(message, 'eu')).toEqual({ ok: false, reason: 'parNoSoportado' });

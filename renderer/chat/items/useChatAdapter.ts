@@ -1,6 +1,8 @@
+import i18next from 'i18next';
 import { useMemo, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
-import { useMessagesStore } from '../../conversations';
+import { useMessagesStore, withUploads } from '../../conversations';
+import { showErrorNotice } from '../../core/notices';
 import { useGroupPeople } from '../../people';
 import type { ChatAdapter, ChatCapabilities, ChatItem, ConversationItem } from '../types';
 import type { AuthorNames } from './conversationItem';
@@ -38,7 +40,7 @@ export function useChatAdapter(
   target?: string,
 ): ConversationAdapter {
   const receiver = target || conversationId;
-  const { items, getById, names } = useItems(isGroup ? conversationId : null);
+  const { items, getById, names } = useItems(conversationId, isGroup);
   const typingNames = useTypingNames(isGroup, receiver, myId, names);
   const { typed: onTyping, end: endTyping } = useTypingSignals(isGroup, receiver, myId);
   const actions = useMemo(
@@ -61,16 +63,23 @@ export function useChatAdapter(
   );
 }
 
-function useItems(groupId: string | null) {
-  const messages = useMessagesStore((state) => state.messages);
+function useItems(conversationId: string, isGroup: boolean) {
+  const loaded = useMessagesStore((state) => state.messages);
+  const uploads = useMessagesStore((state) => state.uploads);
   const conversations = useMessagesStore((state) => state.conversations);
   const [list] = useState(createItemList);
 
+  const messages = useMemo(() => {
+    // The store still holds those of the last conversation when another one is first drawn.
+    const isOwn = (loaded[0]?.conversation_id ?? conversationId) === conversationId;
+    return withUploads(isOwn ? loaded : [], uploads, conversationId);
+  }, [loaded, uploads, conversationId]);
+
   const authorIds = useMemo(() => {
-    const others = groupId ? messages.filter(({ is_local }) => is_local !== 1) : [];
+    const others = isGroup ? messages.filter(({ is_local }) => is_local !== 1) : [];
     return [...new Set(others.map(({ sender_id }) => sender_id))].sort();
-  }, [messages, groupId]);
-  const members = useGroupPeople(groupId ?? '', authorIds);
+  }, [messages, isGroup]);
+  const members = useGroupPeople(isGroup ? conversationId : '', authorIds);
 
   const names = useMemo((): AuthorNames => {
     const people = conversations.filter(({ is_group, is_meeting }) => !is_group && !is_meeting);
@@ -98,7 +107,9 @@ function createActions(isGroup: boolean, receiver: string, endTyping: () => void
 
     async edit(id, text) {
       endTyping();
-      return { ok: await store().editMessage(id, text) };
+      const isDone = await store().editMessage(id, text);
+      if (!isDone) showErrorNotice(i18next.t('meetings.errors.updateFailed'));
+      return { ok: isDone };
     },
 
     async remove(id) {
@@ -114,11 +125,7 @@ function createActions(isGroup: boolean, receiver: string, endTyping: () => void
       const row = rowOf(item);
       const result = await translateTextMessage(row, language, row.detected_language);
       if (!result.ok) return { ok: false, reason: result.motivo };
-      await store().updateMessage(row.id, {
-        translated_text: result.texto,
-        translated_to: language,
-        translation_timestamp: Date.now(),
-      });
+      await store().storeTranslation(row, { text: result.texto, language });
       return { ok: true };
     },
   } satisfies Partial<ChatAdapter>;

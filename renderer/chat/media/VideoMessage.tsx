@@ -61,9 +61,11 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
 
   const isUploading = status === 'uploading';
   const playable = !isUploading && (status === 'downloaded' || isLocal) && video;
-  const isOnItsWay = isUploading || (!playable && (progress !== null || status === 'downloading'));
+  const isHere = playable || (Boolean(file.localPath) && video === undefined);
+  const isOnItsWay = isUploading || (!isHere && (progress !== null || status === 'downloading'));
   const press = () => {
-    if (!playable) return void file.download();
+    if (!isHere) return void file.download();
+    if (!playable) return;
     logger.messaging.log('Opening video player');
     setIsPlaying(true);
   };
@@ -72,7 +74,7 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
       <button
         type="button"
         className="media-frame"
-        aria-label={t(playable ? 'common.videoPlay' : 'chat.download')}
+        aria-label={t(isHere ? 'common.videoPlay' : 'chat.download')}
         style={SIZE}
         disabled={isOnItsWay}
         onClick={press}
@@ -88,7 +90,7 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
         ) : (
           <>
             <span className="video-message-mark">
-              {playable ? <Play size={22} /> : <Download size={22} />}
+              {isHere ? <Play size={22} /> : <Download size={22} />}
             </span>
             <Duration seconds={metadata?.duration} />
           </>
@@ -100,7 +102,7 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
           <p>
             {[
               formatPositive(metadata?.file_size, fileService.formatFileSize),
-              !playable && t('documentMessage.tapToDownload'),
+              !isHere && t('documentMessage.tapToDownload'),
             ]
               .filter(Boolean)
               .join(' • ')}

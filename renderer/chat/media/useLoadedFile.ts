@@ -9,19 +9,19 @@ export function useLoadedFile(
   load: () => Promise<Blob | string | null | undefined>,
 ): string | null | undefined {
   const [address, hold] = useBlobUrlState();
-  const [isLoaded, setIsLoaded] = useState(false);
+  const [ended, setEnded] = useState<{ load: typeof load }>();
 
   useEffect(() => {
     let isOver = false;
     void load().then((file) => {
       if (isOver) return;
       hold(file instanceof Blob ? URL.createObjectURL(file) : (file ?? undefined));
-      setIsLoaded(true);
+      setEnded({ load });
     });
     return () => {
       isOver = true;
     };
   }, [load, hold]);
 
-  return address ?? (isLoaded ? null : undefined);
+  return address ?? (ended?.load === load ? null : undefined);
 }

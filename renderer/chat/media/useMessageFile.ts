@@ -4,6 +4,7 @@ import type { FileStatus, MessageRow } from '../../../bridge';
 import { fileService, pathForSaving, useMessagesStore } from '../../conversations';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
+import { watchAccount } from '../../store';
 import { getFileOpener, saveWithDialog } from '../helpers';
 
 /** The views' names in the log. */
@@ -57,16 +58,19 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
     [],
   );
 
-  const keepPath = (path: string) => {
-    const news = { file_status: 'downloaded', file_local_path: path } as const;
-    change({ status: news.file_status, localPath: path });
-    // Else the conversation would offer the download again, and couldn't save its selection.
+  /** This view may be gone by then, and another one may show the message. */
+  const tellStore = (news: Partial<MessageRow>) => {
     if (!downloadUrl) void useMessagesStore.getState().updateMessage(message.id, news);
+  };
+  const keepPath = (path: string) => {
+    change({ status: 'downloaded', localPath: path });
+    tellStore({ file_status: 'downloaded', file_local_path: path });
   };
 
   const download = async () => {
     const { id, file_id, group_id } = message;
     if (!file_id || progress !== null) return;
+    const isSameAccount = watchAccount();
     setProgress(0);
     // Also of one that failed before: who presses must see that it has begun.
     change({ status: 'downloading' });
@@ -81,11 +85,13 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
       )
       .catch((error: unknown) => ({ success: false as const, error }));
     setProgress(null);
+    if (!isSameAccount()) return;
     if (answer.success) {
       keepPath(answer.localPath);
     } else {
       logger.messaging.error(`[${tag}] Error downloading ${kind}:`, answer.error);
       change({ status: 'failed' });
+      tellStore({ file_status: 'failed' });
     }
   };
 

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
 import { fetchServerFile, openLocalFile } from '../../conversations';
 import { logger } from '../../core/log';
+import { fetchFile } from '../../core/net';
 import { useBlobUrlState } from '../../people';
 import type { MessageFile } from './useMessageFile';
 
@@ -43,14 +44,21 @@ const LOCAL_PROBLEMS = {
   unreadable: 'Error leyendo archivo local:',
 };
 
-async function openLocalPicture(path: string): Promise<Blob | string | undefined> {
+async function openLocalPicture(path: string): Promise<Blob | undefined> {
   const local = await openLocalFile(path);
-  if (local.ok) return local.file;
+  // An address within the page is lent: who sends the picture still needs it when this view is gone.
+  if (local.ok) return typeof local.file === 'string' ? copyOf(local.file) : local.file;
   if (local.reason !== 'not-on-disk') {
     const cause = local.reason === 'unreadable' ? [local.cause] : [];
     logger.messaging.warn(`🖼️ [ImageMessage] ${LOCAL_PROBLEMS[local.reason]}`, ...cause);
   }
   return undefined;
+}
+
+function copyOf(address: string): Promise<Blob | undefined> {
+  return fetchFile(address)
+    .then((answer) => answer.blob())
+    .catch(() => undefined);
 }
 
 async function fetchCopy(

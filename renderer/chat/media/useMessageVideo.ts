@@ -23,7 +23,7 @@ export function usePoster({ thumbnail_local_path, thumbnail_url, group_id }: Mes
   return useLoadedFile(load);
 }
 
-/** Only a video on this computer can be played. */
+/** Only a video on this computer can be played. Undefined while it is being read, null without one. */
 export function usePlayableVideo({ file_local_path }: MessageRow, { localPath }: MessageFile) {
   // Whoever sends the video made this address, and still needs it when the view is gone.
   const lentAddress = file_local_path?.startsWith('blob:') ? file_local_path : undefined;
@@ -38,7 +38,8 @@ export function usePlayableVideo({ file_local_path }: MessageRow, { localPath }:
     }
     return null;
   }, [path]);
-  return useLoadedFile(load) ?? lentAddress;
+  const video = useLoadedFile(load);
+  return video ?? lentAddress ?? video;
 }
 
 /** Asks the service for a video that is not here, before somebody wants to see it. */

@@ -58,7 +58,7 @@ it('sorts files, and leaves out those beyond the twentieth', () => {
   expect(check.rejected).toEqual([
     { name: 'folder', reason: 'empty-or-folder' },
     { name: 'run.exe', reason: 'kind-not-allowed' },
-    { name: 'book.pdf', reason: 'too-large', limit: 20_971_520 },
+    { name: 'book.pdf', reason: 'too-large', size: 20_971_521, limit: 20_971_520 },
   ]);
 });
 

@@ -4,7 +4,8 @@ import { attachmentSizeLimit, isAllowedFileKind } from './fileRules';
 export interface RejectedFile {
   name: string;
   reason: 'empty-or-folder' | 'kind-not-allowed' | 'too-large';
-  /** In bytes, of a file that is too large. */
+  /** In bytes, of a file that is too large: how large it is, and how large it may be. */
+  size?: number;
   limit?: number;
 }
 
@@ -31,7 +32,7 @@ function refusalOf({ name, type, size }: File): Omit<RejectedFile, 'name'> | nul
   if (size === 0) return { reason: 'empty-or-folder' };
   if (isAllowedFileKind(name, type) !== true) return { reason: 'kind-not-allowed' };
   const limit = attachmentSizeLimit(type);
-  return size > limit ? { reason: 'too-large', limit } : null;
+  return size > limit ? { reason: 'too-large', size, limit } : null;
 }
 
 export type AttachRefusal<Refusal = unknown> =

@@ -31,6 +31,6 @@ export {
   toQuoteSummary,
 } from './quotes';
 export { ReplyQuote } from './ReplyQuote';
-export { filesFromDataTransfer, hasDraggedFiles } from './transferredFiles';
+export { filesFromDataTransfer, filesFromPaste, hasDraggedFiles } from './transferredFiles';
 export { useLinkPreviewDraft } from './useLinkPreviewDraft';
 export { useQuoteThumbnail } from './useQuoteThumbnail';

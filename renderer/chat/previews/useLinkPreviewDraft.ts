@@ -8,6 +8,8 @@ export function useLinkPreviewDraft() {
   const [preview, setPreview] = useState<LinkPreview | null>(null);
   const [cargando, setCargando] = useState(false);
   const lookedAt = useRef<string | null>(null);
+  /** Where the shown preview was found: the page may name another address as its own. */
+  const foundAt = useRef<string | null>(null);
 
   const limpia = useCallback(() => {
     lookedAt.current = null;
@@ -28,11 +30,18 @@ export function useLinkPreviewDraft() {
       });
       // The writer may have gone on to another link.
       if (address !== lookedAt.current) return;
-      if (found) setPreview(found);
+      if (found) {
+        foundAt.current = address;
+        setPreview(found);
+      }
       setCargando(false);
     },
     [limpia],
   );
 
-  return { preview, cargando, mira, limpia };
+  /** What goes along with a text: its link may have changed or gone since the last look. */
+  const previewFor = (text: string): LinkPreview | null =>
+    linkPreviewService.extractFirstUrl(text) === foundAt.current ? preview : null;
+
+  return { preview, cargando, mira, limpia, previewFor };
 }

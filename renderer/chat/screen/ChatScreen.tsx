@@ -28,7 +28,7 @@ import './ChatScreen.css';
 /** A conversation with one other person or with a group. */
 export function ChatScreen() {
   const conversation = useShownConversation();
-  const { conversationId, userId, isGroup, contact } = conversation;
+  const { conversationId, userId, isGroup, contact, myId } = conversation;
   const { markConversationAsRead, loadMoreMessages } = useMessagesStore.getState();
   const messages = useMessagesStore((state) => state.messages);
   const hasMore = useMessagesStore((state) => state.hasMoreMessages);
@@ -41,10 +41,11 @@ export function ChatScreen() {
     contact?.preferredLanguage ?? '',
     useOfferedLanguages(),
   )?.code;
-  const adapter = useOwnAdapter(conversation);
+  const receiver = isGroup ? conversationId : userId;
+  const adapter = useChatAdapter(conversationId, isGroup, myId, receiver);
   const modals = useChatModals();
   const { selection, selectedMessages, cancelSelection } = useMessageSelection(messages);
-  const target = { id: isGroup ? conversationId : userId, isGroup };
+  const target = { id: receiver, isGroup, senderId: myId };
   const attachments = useAttachments({ target, modals, cancelSelection });
   const voiceNotes = useVoiceNotes(target);
   const actions = useMessageActions({
@@ -66,6 +67,7 @@ export function ChatScreen() {
       <ChatView
         key={conversationId}
         adapter={adapter}
+        draftOf={conversationId}
         {...useDrawing(conversation, adapter, theirLanguage, modals)}
         onPickAttachment={attachments.handleAttach}
         onDropFiles={attachments.handleAttachFiles}
@@ -102,14 +104,6 @@ function useMessageListeners(): void {
     logger.messaging.log('💬 [ChatScreen] Configurando socket listeners');
     return useMessagesStore.getState().setupSocketListeners();
   }, []);
-}
-
-/** The list still holds the messages of the last conversation when another one is first drawn. */
-function useOwnAdapter({ conversationId, isGroup, userId, myId }: ShownConversation) {
-  const adapter = useChatAdapter(conversationId, isGroup, myId, isGroup ? conversationId : userId);
-  const { conversation_id: shownId } = adapter.items[0]?.raw ?? {};
-  const isOwn = shownId === undefined || shownId === conversationId;
-  return useMemo(() => (isOwn ? adapter : { ...adapter, items: [] }), [adapter, isOwn]);
 }
 
 /** How messages are drawn, and what their menus open: the same as long as nothing of it changes. */

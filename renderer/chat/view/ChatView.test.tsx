@@ -5,7 +5,7 @@ import { i18nReady } from '../../core/language';
 import { render } from '../../core/testing';
 import { CHAT_CAPABILITIES } from '../items';
 import type { ChatAdapter, ChatItem, ChatSelection, ChatViewProps } from '../types';
-import { ChatView } from './index';
+import { ChatView, forgetDrafts } from './index';
 
 const send = vi.fn<ChatAdapter['send']>();
 const edit = vi.fn<ChatAdapter['edit']>();
@@ -15,6 +15,7 @@ const renderReplyPreview = (_item: ChatItem, onJump?: () => void) => (
 );
 const onLoadMore = vi.fn();
 const onDropFiles = vi.fn();
+const onPickAttachment = vi.fn(async () => true);
 const ACTIONS = {
   capabilities: CHAT_CAPABILITIES,
   canEdit: () => true,
@@ -50,7 +51,7 @@ const item = (id: string, fields: Partial<ChatItem> = {}): ChatItem => ({
 const run = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, at) => item(`m${from + at}`));
 
-function Host({ given }: { given: ChatItem[] }) {
+function Host({ given, draftOf }: { given: ChatItem[]; draftOf?: string }) {
   const [{ items, ...props }, setState] = useState({ items: given } as Parameters<
     typeof change
   >[0]);
@@ -69,11 +70,12 @@ function Host({ given }: { given: ChatItem[] }) {
   return (
     <ChatView
       adapter={adapter}
+      draftOf={draftOf}
       renderBody={renderBody}
       renderReplyPreview={renderReplyPreview}
       onLoadMore={onLoadMore}
       onDropFiles={onDropFiles}
-      onPickAttachment={() => {}}
+      onPickAttachment={onPickAttachment}
       {...props}
     />
   );
@@ -202,19 +204,73 @@ describe('writing', () => {
     expect(field().value).toBe('a medias');
   });
 
+  it('asks for no correction that changes nothing', async () => {
+    await open([item('m1', { isMine: true })]);
+    await choose('m1', 'Corregir');
+    await write(' texto m1 ');
+    await enter();
+    expect([edit.mock.calls.length, banner()]).toEqual([0, undefined]);
+  });
+
+  it('finds what was begun in a conversation, until the person leaves Tavio', async () => {
+    const openChat = async (draftOf: string) => {
+      await open();
+      await page.unmount();
+      page = await render(<Host given={run(0, 1)} draftOf={draftOf} />);
+    };
+    await openChat('ana_bea');
+    await write('a medias');
+    await page.unmount();
+    await openChat('ana_leo');
+    expect(field().value).toBe('');
+    let answer = (_: { ok: boolean }) => {};
+    send.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+    await write('sin red');
+    await enter();
+    await page.unmount();
+    await act(async () => answer({ ok: false }));
+    await openChat('ana_leo');
+    expect(field().value).toBe('sin red');
+    await page.unmount();
+    await openChat('ana_bea');
+    expect(field().value).toBe('a medias');
+    await page.unmount();
+    forgetDrafts();
+    await openChat('ana_bea');
+    expect(field().value).toBe('');
+  });
+
+  it('keeps the answered message when no file is chosen', async () => {
+    await open();
+    await choose('m1', 'Responder');
+    const pick = async () => {
+      await act(async () => find('[aria-label=Adjuntar]')?.click());
+      await act(async () => find('[role=menuitem]')?.click());
+    };
+    onPickAttachment.mockResolvedValueOnce(false);
+    await pick();
+    expect(banner()).toContain('Ana');
+    await pick();
+    expect(onPickAttachment.mock.calls).toEqual(Array(2).fill(['gallery', 'm1']));
+    expect(banner()).toBeUndefined();
+  });
+
   it('hands over pasted files with the answered message, and leaves texts alone', async () => {
     await open();
     await choose('m1', 'Responder');
-    const paste = async (files: File[]) => {
-      const clipboardData = { items: [], files, types: files.length ? ['Files'] : ['text/plain'] };
+    const paste = async (files: File[], ...types: string[]) => {
+      const clipboardData = { items: [], files, types };
       const event = new Event('paste', { bubbles: true, cancelable: true });
       await act(async () => field().dispatchEvent(Object.assign(event, { clipboardData })));
       return event.defaultPrevented;
     };
     const picture = new File(['x'], 'a.png', { type: 'image/png' });
-    expect(await paste([])).toBe(false);
-    expect(await paste([picture])).toBe(true);
-    expect(await paste([picture])).toBe(true);
+    expect(await paste([], 'text/plain')).toBe(false);
+    // Of table cells.
+    expect(await paste([picture], 'text/plain', 'text/html', 'Files')).toBe(false);
+    expect(await paste([picture], 'text/html', 'Files')).toBe(true);
+    // Of a file, with its path.
+    expect(await paste([picture], 'text/plain', 'Files')).toBe(true);
     expect(onDropFiles.mock.calls).toEqual([
       [[picture], 'm1'],
       [[picture], null],
@@ -242,6 +298,14 @@ describe('writing', () => {
     await pause();
     expect(send.mock.calls[0]?.[1]).toEqual({ replyToId: null, linkPreview: preview });
     expect(find('.composer')?.textContent).not.toContain('Sala Norte');
+
+    for (const changed of ['Mejor no', 'Mira https://b.example']) {
+      await write('Mira https://a.example');
+      await pause();
+      await write(changed);
+      await enter();
+      expect(send.mock.lastCall).toEqual([changed, { replyToId: null, linkPreview: null }]);
+    }
   });
 
   it('counts long texts', async () => {

@@ -53,7 +53,9 @@ export function ChatView(props: ChatViewProps) {
             onCancel: () => setCorrected(null),
           }}
           onSend={async (text) => {
-            const isDone = await succeeds(() => adapter.edit(corrected.id, text));
+            const isDone =
+              text === corrected.text.trim() ||
+              (await succeeds(() => adapter.edit(corrected.id, text)));
             if (isDone) setCorrected((now) => (now === corrected ? null : now));
             return isDone;
           }}
@@ -83,6 +85,7 @@ function Writer(props: WriterProps) {
 
   return (
     <MessageComposer
+      draftOf={props.draftOf}
       hidden={isHidden}
       disabled={!canWrite}
       placeholder={t(canWrite ? 'call.chat.placeholder' : 'call.chat.readOnly')}
@@ -108,7 +111,10 @@ function Writer(props: WriterProps) {
       }}
       onAttach={
         capabilities.attach && onPickAttachment
-          ? (source) => onPickAttachment(source, takeReplyId())
+          ? async (source) => {
+              const isTaken = await onPickAttachment(source, replyTo?.id ?? null);
+              if (isTaken) setReplyTo((now) => (now === replyTo ? null : now));
+            }
           : undefined
       }
       onAttachFiles={

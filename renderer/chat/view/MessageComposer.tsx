@@ -13,9 +13,15 @@ import { VoiceRecorder } from '../../conversations';
 import { classNames, IconButton, MenuButton } from '../../core/ui';
 import { EmojiPicker } from '../helpers';
 import { focusEnd, insertAtCaret, isComposing } from '../helpers/textField';
-import { filesFromDataTransfer, hasDraggedFiles, LinkPreviewCard } from '../previews';
+import {
+  filesFromDataTransfer,
+  filesFromPaste,
+  hasDraggedFiles,
+  LinkPreviewCard,
+} from '../previews';
 import type { AttachmentSource } from '../types';
 import { ComposerBanner, type ComposerBannerProps } from './ComposerBanner';
+import { useDraft } from './drafts';
 import { useLinkPreview } from './useLinkPreview';
 import './MessageComposer.css';
 
@@ -27,6 +33,8 @@ const VERY_LONG = 60_000;
 export interface MessageComposerProps {
   /** Answers whether it was sent; otherwise the person gets the text back. */
   onSend(text: string, linkPreview: LinkPreview | null): Promise<boolean>;
+  /** The conversation in which a text that was begun is found again. */
+  draftOf?: string;
   /** For the correction of this text, which stays until it is sent. */
   initialText?: string;
   onType?(): void;
@@ -48,11 +56,11 @@ export function MessageComposer(props: MessageComposerProps) {
   const { initialText, onAttach, onAttachFiles, disabled = false, hidden = false } = props;
   const { allowVoice = true, onSendVoice, banner, focusFor } = props;
   const { t } = useTranslation();
-  const [text, setText] = useState(initialText ?? '');
+  const [text, setText] = useDraft(props.draftOf, initialText);
   const [isSaving, setSaving] = useState(false);
   const [isRecording, setRecording] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  const link = useLinkPreview();
+  const link = useLinkPreview(text);
   const hasText = text.trim() !== '';
   const isStripShown = isRecording && allowVoice;
 
@@ -62,6 +70,8 @@ export function MessageComposer(props: MessageComposerProps) {
   }, [hidden, focusFor]);
 
   const change = (next: string) => {
+    // Typing ends there by itself, an emoji does not.
+    if (next.length > MAX_LENGTH) return;
     setText(next);
     props.onType?.();
     link.follow(next);
@@ -70,9 +80,10 @@ export function MessageComposer(props: MessageComposerProps) {
   const send = async () => {
     const sent = text.trim();
     if (!sent || disabled || isSaving) return;
+    const preview = link.previewFor(sent);
     if (initialText !== undefined) {
       setSaving(true);
-      await props.onSend(sent, link.preview);
+      await props.onSend(sent, preview);
       setSaving(false);
       return;
     }
@@ -80,7 +91,7 @@ export function MessageComposer(props: MessageComposerProps) {
     link.forget();
     // The button that was pressed is gone without a text.
     field.current?.focus();
-    if (await props.onSend(sent, link.preview)) return;
+    if (await props.onSend(sent, preview)) return;
     // Whatever was written meanwhile stays, too.
     setText((typed) => (typed ? `${sent}\n${typed}` : sent));
   };
@@ -94,9 +105,8 @@ export function MessageComposer(props: MessageComposerProps) {
   };
 
   const takesFiles = onAttachFiles !== undefined && !disabled;
-  const takeFiles = (event: DragEvent | ClipboardEvent, data: DataTransfer) => {
-    const files = takesFiles ? filesFromDataTransfer(data) : [];
-    if (files.length === 0) return;
+  const takeFiles = (event: DragEvent | ClipboardEvent, files: File[]) => {
+    if (!takesFiles || files.length === 0) return;
     event.preventDefault();
     onAttachFiles?.(files);
   };
@@ -109,7 +119,7 @@ export function MessageComposer(props: MessageComposerProps) {
       onDragOver={(event) => {
         if (takesFiles && hasDraggedFiles(event.dataTransfer)) event.preventDefault();
       }}
-      onDrop={(event) => takeFiles(event, event.dataTransfer)}
+      onDrop={(event) => takeFiles(event, filesFromDataTransfer(event.dataTransfer))}
     >
       {banner && <ComposerBanner {...banner} />}
       {!isStripShown && (link.preview || link.isLoading) && (
@@ -162,7 +172,7 @@ export function MessageComposer(props: MessageComposerProps) {
               readOnly={isSaving}
               onChange={(event) => change(event.target.value)}
               onKeyDown={onKeyDown}
-              onPaste={(event) => takeFiles(event, event.clipboardData)}
+              onPaste={(event) => takeFiles(event, filesFromPaste(event.clipboardData))}
             />
             {text.length > LONG && (
               <span

@@ -1,4 +1,5 @@
 export { ChatView } from './ChatView';
+export { forgetDrafts } from './drafts';
 export { findDuplicateIds } from './duplicateIds';
 export { moveAmongMessages } from './MessageList';
 export { typingText } from './typingText';

@@ -4,14 +4,19 @@ import { useLinkPreviewDraft } from '../previews';
 const PAUSE_MS = 500;
 
 /** The page behind the first address in a text, once its writer pauses. */
-export function useLinkPreview() {
-  const { preview, cargando, mira, limpia } = useLinkPreviewDraft();
+export function useLinkPreview(initialText: string) {
+  const { preview, cargando, mira, limpia, previewFor } = useLinkPreviewDraft();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const begun = useRef(initialText);
+  useEffect(() => {
+    if (begun.current) timer.current = setTimeout(mira, PAUSE_MS, begun.current);
+    return () => clearTimeout(timer.current);
+  }, [mira]);
 
   return {
     preview,
     isLoading: cargando,
+    previewFor,
     follow(text: string) {
       clearTimeout(timer.current);
       timer.current = setTimeout(mira, PAUSE_MS, text);

@@ -122,6 +122,13 @@ it('gives up an upload that stands still, however long the others take', async (
   expect(await result).toMatchObject({ success: false, errorCode: 'TIMEOUT' });
 });
 
+it('ends an upload with the session of who began it', async () => {
+  const { request, result } = await begin(note, 'document', 'bea');
+  signInAs(null);
+  expect(request.abort).toHaveBeenCalledOnce();
+  expect(await result).toMatchObject({ success: false });
+});
+
 it('refuses a file whose content is out of reach', async () => {
   const result = await fileService.uploadFile(
     { ...note, uri: '/home/ana/nota.txt', file: undefined },

@@ -2,6 +2,8 @@ import i18next, { type ParseKeys } from 'i18next';
 import { API_FILES_UPLOAD, API_URL } from '../../core/constants';
 import { logger } from '../../core/log';
 import { asRecord, authHeader, safeJsonParse } from '../../core/net';
+import { AuthStore } from '../../core/session';
+import { watchAccount } from '../../store';
 import { validateFileSize } from './fileKinds';
 import {
   contentOf,
@@ -14,6 +16,8 @@ import { createStallWatchdog } from './stalls';
 
 const STALLED_AFTER_MS = 45_000;
 const DEFAULT_WAIT_SECONDS = 60;
+/** There is nobody to tell it to. */
+const ACCOUNT_CHANGED = 'ACCOUNT_CHANGED';
 
 type ProgressListener = (progress: FileProgress) => void;
 type Upload = Extract<UploadResult, { success: true }>;
@@ -30,6 +34,7 @@ export async function uploadFile(
   // Pictures have been made smaller by then.
   const refusal = messageType === 'image' ? null : validateFileSize(file, messageType);
   if (refusal) return refusal;
+  const isSameAccount = watchAccount();
   try {
     const content = await contentOf(file);
     if (!content) throw new Error('The content of the file is out of reach');
@@ -38,7 +43,9 @@ export async function uploadFile(
     form.append('message_type', messageType);
     if (groupId) form.append('group_id', groupId);
     else form.append('receiver_id', receiverId);
-    return await send(form, await authHeader(), onProgress);
+    const headers = await authHeader();
+    if (!isSameAccount()) return refused('', ACCOUNT_CHANGED);
+    return await send(form, headers, onProgress);
   } catch (error) {
     logger.messaging.error('❌ [FileService] Error inesperado al subir archivo:', error);
     return { success: false, error: 'Error inesperado al subir archivo' };
@@ -55,8 +62,15 @@ function send(
     const request = new XMLHttpRequest();
     const finish = (result: UploadResult) => {
       watchdog.parar();
+      stopWatching();
       resolve(result);
     };
+    const isSameAccount = watchAccount();
+    const stopWatching = AuthStore.subscribe(() => {
+      if (isSameAccount()) return;
+      finish(refused('', ACCOUNT_CHANGED));
+      request.abort();
+    });
     const watchdog = createStallWatchdog(STALLED_AFTER_MS, () => {
       logger.messaging.error('❌ [FileService] Subida sin progreso 45s, abortando');
       finish(connectionFailure('TIMEOUT'));

@@ -6,12 +6,19 @@ const MAX_RETRIES = 3;
 const DEFAULT_WAIT_MS = 5000;
 const MAX_WAIT_MS = 10_000;
 
-/** Asks again for as long as the translation engine wishes, a few times. Answers the last answer. */
-export async function retryWhileEngineBusy(request: () => Promise<Response>): Promise<Response> {
+/**
+ * Asks again for as long as the translation engine wishes, a few times, but not when the answer would
+ * come after `timeMs`: nobody waits for it any more. Answers the last answer.
+ */
+export async function retryWhileEngineBusy(
+  request: () => Promise<Response>,
+  timeMs: number,
+): Promise<Response> {
+  const endsAtMs = Date.now() + timeMs;
   let answer = await request();
   for (let retry = 0; retry < MAX_RETRIES; retry += 1) {
     const waitMs = await busyFor(answer);
-    if (waitMs === null) break;
+    if (waitMs === null || Date.now() + waitMs >= endsAtMs) break;
     await wait(waitMs);
     answer = await request();
   }

@@ -1,11 +1,9 @@
 import { contactsService } from '../../people';
 
-/** Of somebody among the contacts. Rejects when these can't be had. */
-export async function senderPreferredLanguage(
-  senderId: string | null | undefined,
-): Promise<string | undefined> {
+/** Of somebody among the contacts, as far as these are known: no message waits for them. */
+export function senderPreferredLanguage(senderId: string | null | undefined): string | undefined {
   if (!senderId) return undefined;
-  const contacts = await contactsService.getContacts();
+  const contacts = contactsService.knownContacts();
   return contacts.find(({ odooId, userId }) => [odooId, userId].includes(senderId))
     ?.preferredLanguage;
 }

@@ -79,11 +79,14 @@ describe('while the engine is busy', () => {
     expect(service.count(CALL)).toBe(4);
   });
 
-  it('gives up after ten seconds in all', async () => {
-    service.replies[CALL] = busy(30);
+  it.each([30, 6])('gives up after ten seconds in all, for good: %s s', async (seconds) => {
+    service.replies[CALL] = busy(seconds);
     const translation = translationService.translateText('Hola', 'es', 'en');
     await vi.advanceTimersByTimeAsync(10_000);
     expect(await translation).toBeNull();
+    const asked = service.count(CALL);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(service.count(CALL)).toBe(asked);
   });
 });
 

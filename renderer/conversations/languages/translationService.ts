@@ -36,7 +36,7 @@ export class TranslationService {
     const request = { method: 'POST', body, timeoutMs: TIMEOUT } as const;
     try {
       const answer = await withinTime(
-        retryWhileEngineBusy(() => requestService('/translate', request)),
+        retryWhileEngineBusy(() => requestService('/translate', request), TIMEOUT),
         TIMEOUT,
       );
       return await readTranslation(answer, source, target);

@@ -4,14 +4,14 @@ import { logger } from '../../core/log';
 import { requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import type { MessagingEvents } from '../../core/sockets';
-import { MessagesDatabase, watchAccount } from '../../store';
+import { holdAccount, MessagesDatabase } from '../../store';
 import { correctedText } from './correctedText';
 import { currentUserHelper } from './currentUser';
 import { readEditedLinkPreview } from './linkPreview';
 import { linkPreviewService } from './linkPreviewService';
 import { inTurn } from './messageTurns';
 import { readSentTime } from './readTime';
-import { readLanguage } from './receiver';
+import { detectLanguage } from './receiver';
 import { tellForSure } from './unconfirmed';
 
 const DELETABLE_FOR_MS = 60 * 60_000;
@@ -66,7 +66,7 @@ export function handleMessageEdited(
     const { new_text: text, edited_at } = edit;
     const editedAt = readSentTime(edited_at) ?? Date.now();
     const changes = {
-      ...(typeof text === 'string' && (await readCorrection(id, text, editedAt))),
+      ...(typeof text === 'string' && (await readCorrection(id, text))),
       edited_at: editedAt,
       ...('link_preview' in edit && { link_preview: readEditedLinkPreview(edit.link_preview) }),
     };
@@ -75,23 +75,12 @@ export function handleMessageEdited(
   });
 }
 
-/** In the person's own language again, when they wish it. */
-async function readCorrection(
-  id: string,
-  text: string,
-  editedAt: number,
-): Promise<Partial<MessageRow>> {
-  const isSameAccount = watchAccount();
+async function readCorrection(id: string, text: string): Promise<Partial<MessageRow>> {
+  const checkAccount = holdAccount();
   const stored = await database.getMessage(id);
-  const language = stored && (await readLanguage({ ...stored, text }));
-  if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
-  // By the service's clock, the translation may seem older than the correction.
-  const translation_timestamp = Math.max(Date.now(), editedAt);
-  return {
-    ...correctedText(text),
-    ...language,
-    ...(language?.translated_text && { translation_timestamp }),
-  };
+  const language = stored && (await detectLanguage({ ...stored, text }));
+  checkAccount();
+  return { ...correctedText(text), ...language };
 }
 
 export async function deleteMessageForMe(id: string): Promise<void> {

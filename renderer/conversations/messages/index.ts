@@ -14,3 +14,4 @@ export { formatMessageTime } from './messageTimes';
 export { inTurn } from './messageTurns';
 export { readSentTime } from './readTime';
 export { acknowledge } from './receiver';
+export { UploadRefused } from './sender';

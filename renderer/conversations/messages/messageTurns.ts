@@ -1,16 +1,16 @@
-import { watchAccount } from '../../store';
+import { holdAccount } from '../../store';
 
 const lastTurns = new Map<string, Promise<unknown>>();
 
 /**
  * What happens to one message happens one after the other. A correction may come while the text that
- * it corrects is still being translated, and would find nothing to correct. Nothing happens any more
+ * it corrects is still being stored, and would find nothing to correct. Nothing happens any more
  * once another person is signed in, who may know the same message.
  */
 export function inTurn<Value>(messageId: string, work: () => Promise<Value>): Promise<Value> {
-  const isSameAccount = watchAccount();
+  const checkAccount = holdAccount();
   const begin = () => {
-    if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
+    checkAccount();
     return work();
   };
   const turn = (lastTurns.get(messageId) ?? Promise.resolve()).then(begin, begin);

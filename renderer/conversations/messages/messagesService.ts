@@ -16,7 +16,7 @@ import type { IncomingChatMessage } from './incomingMessage';
 import { formatMessageTime, formatMessageTimeDetailed } from './messageTimes';
 import { nameStrangers } from './peerName';
 import { markAsRead, markConversationAsRead } from './readReceipts';
-import { receiveMessage } from './receiver';
+import { receiveMessage, translateReceived } from './receiver';
 import {
   retryPendingMessages,
   sendFileMessage,
@@ -47,6 +47,7 @@ export const messagesService = {
 
   receiveMessage: (message: IncomingChatMessage) =>
     logFailure('Error procesando mensaje recibido:', () => receiveMessage(message)),
+  translateReceived,
   markAsDelivered: (id: string) =>
     logFailure('Error marcando como entregado:', () => database.updateMessageDelivered(id)),
   markAsRead: (id: string, senderId: string) =>

@@ -14,10 +14,11 @@ export async function refreshConversationUsername(
   userId: string,
   knownAs?: string | null,
 ): Promise<void> {
+  const isSameAccount = watchAccount();
   try {
     const contacts = await contactsService.getContacts();
     const username = contacts.find(({ odooId }) => odooId === userId)?.username;
-    if (!username || username === knownAs) return;
+    if (!username || username === knownAs || !isSameAccount()) return;
     logger.messaging.log('Actualizando username para conversación', conversationId, username);
     await MessagesDatabase.getInstance().updateConversationUsername(conversationId, username);
   } catch (error) {

@@ -1,6 +1,7 @@
 import type { LinkPreview } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { base64ToBytes, withinTime } from '../../core/helpers';
+import { holdAccount } from '../../store';
 import { fileService } from '../files';
 import type { SentLinkPreview } from './linkPreview';
 
@@ -29,8 +30,10 @@ export async function toWirePreview(
 /** For those who will read the message: the service shows its files to nobody else. */
 export function makePreviewImageUploader(receiverId: string, groupId?: string): UploadPicture {
   return async (address) => {
+    const checkAccount = holdAccount();
     const picture = await desktopApi.descargarImagenDeVistaPrevia(address);
     if (!picture.success || !picture.base64) return undefined;
+    checkAccount();
     const type = picture.mimeType || 'image/jpeg';
     const file = new Blob([base64ToBytes(picture.base64)], { type });
     const picked = { uri: '', name: 'preview.jpg', size: file.size, type, file };

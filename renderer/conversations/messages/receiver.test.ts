@@ -38,6 +38,13 @@ beforeEach(() => {
     const row = stored.get(id);
     if (row) stored.set(id, { ...row, ...changes });
   });
+  vi.spyOn(database, 'storeTranslation').mockImplementation(async ({ id, text }, found) => {
+    const row = stored.get(id);
+    if (row?.text !== text) return null;
+    const news = { translated_text: found.text, translated_to: found.language };
+    stored.set(id, { ...row, ...news });
+    return news;
+  });
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
   vi.spyOn(messagingSocketService, 'sendMessageDelivered').mockReturnValue();
   vi.spyOn(translationService, 'translateText').mockResolvedValue('Buenos días');
@@ -58,26 +65,22 @@ function detect(confidence: number, language = 'en'): void {
 }
 
 it.each([
-  [
-    'a clear language',
-    0.3,
-    'en',
-    true,
-    { detected_language: 'en', translated_text: 'Buenos días' },
-  ],
-  ['a doubtful language', 0.29, 'en', true, {}],
-  ['the reader’s own language', 0.9, 'es', true, { detected_language: 'es' }],
-  ['a foreign language, left as it is', 0.9, 'en', false, { detected_language: 'en' }],
+  ['a clear language', 0.3, 'en', true, ['en', 'Buenos días']],
+  ['a doubtful language', 0.29, 'en', true, []],
+  ['the reader’s own language', 0.9, 'es', true, ['es']],
+  ['a foreign language, left as it is', 0.9, 'en', false, ['en']],
 ])('stores a text in %s', async (_name, confidence, language, translates, expected) => {
   detect(confidence, language);
   setAutoTranslate(translates);
-  expect(await messagesService.receiveMessage(message)).toEqual(stored.get('m1'));
+  const row = await messagesService.receiveMessage(message);
+  expect(row).toEqual(stored.get('m1'));
+  await messagesService.translateReceived(row as MessageRow);
   const { detected_language, translated_text } = stored.get('m1') ?? {};
-  expect({ detected_language, translated_text }).toEqual(expected);
+  expect([detected_language, translated_text]).toEqual([expected[0], expected[1]]);
 });
 
-it('stores and acknowledges a message that nobody can translate', async () => {
-  vi.mocked(contactsService.getContacts).mockRejectedValue(new Error('offline'));
+it('stores and acknowledges a message while the service names no contacts', async () => {
+  vi.mocked(contactsService.getContacts).mockReturnValue(new Promise(() => {}));
   await messagesService.receiveMessage(message);
   expect(stored.get('m1')?.text).toBe('Good morning');
   expect(messagingSocketService.sendMessageDelivered).toHaveBeenCalledExactlyOnceWith({
@@ -89,44 +92,50 @@ it('stores and acknowledges a message that nobody can translate', async () => {
 
 describe('while a text is being translated', () => {
   let answer: (translation: string) => void;
-  beforeEach(() => {
-    vi.mocked(translationService.translateText).mockReturnValue(
+  let translation: Promise<unknown>;
+  beforeEach(async () => {
+    vi.mocked(translationService.translateText).mockReturnValueOnce(
       new Promise((resolve) => {
         answer = resolve;
       }),
     );
+    const row = await messagesService.receiveMessage(message);
+    translation = messagesService.translateReceived(row as MessageRow);
+    await vi.waitFor(() => expect(translationService.translateText).toBeCalled());
   });
-  const asked = () => vi.waitFor(() => expect(translationService.translateText).toBeCalled());
 
-  it('a correction waits for it, and is translated in its turn', async () => {
-    const receipt = messagesService.receiveMessage(message);
-    await asked();
+  it('it may be corrected, and keeps no translation of what it said before', async () => {
     const link_preview = { url: 'https://a.org', title: { html: '<b>' } };
     const edit = { new_text: 'Good evening', edited_at: 2000, link_preview };
-    const correction = messagesService.handleMessageEdited('m1', edit);
-    vi.mocked(translationService.translateText).mockResolvedValue('Buenas tardes');
-    answer('Buenos días');
-    await receipt;
-    const changes = await correction;
+    const changes = await messagesService.handleMessageEdited('m1', edit);
     expect(changes).toMatchObject({
       text: 'Good evening',
-      translated_text: 'Buenas tardes',
       edited_at: 2000,
       link_preview: '{"url":"https://a.org"}',
     });
-    expect(stored.get('m1')).toMatchObject(changes);
+    answer('Buenos días');
+    expect(await translation).toBeNull();
+    expect(stored.get('m1')).toMatchObject({ ...changes, translated_text: null });
   });
 
   it('the account may change, and the next one gets nothing of it', async () => {
-    const receipt = messagesService.receiveMessage(message);
-    const deletion = messagesService.handleMessageEdited('m1', { new_text: 'x' });
-    await asked();
     signInAs('ben');
     answer('Buenos días');
-    await expect(receipt).rejects.toThrow('ACCOUNT_CHANGED');
-    await expect(deletion).rejects.toThrow('ACCOUNT_CHANGED');
-    expect(stored.size).toBe(0);
+    expect(await translation).toBeNull();
+    expect(database.storeTranslation).not.toHaveBeenCalled();
   });
+});
+
+it('stores nothing for the next account', async () => {
+  vi.mocked(database.getMessageById).mockImplementationOnce(async () => {
+    signInAs('ben');
+    return null;
+  });
+  const receipt = messagesService.receiveMessage(message);
+  const deletion = messagesService.handleMessageEdited('m1', { new_text: 'x' });
+  await expect(receipt).rejects.toThrow('ACCOUNT_CHANGED');
+  await expect(deletion).rejects.toThrow('ACCOUNT_CHANGED');
+  expect(stored.size).toBe(0);
 });
 
 it('leaves the message alone whose id somebody else used', async () => {

@@ -2,7 +2,7 @@ import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
 import { getAutoTranslate } from '../../core/storage';
-import { MessagesDatabase, watchAccount } from '../../store';
+import { holdAccount, MessagesDatabase } from '../../store';
 import {
   getAutoTranslateTarget,
   languageDetection,
@@ -22,20 +22,18 @@ const database = MessagesDatabase.getInstance();
 
 /**
  * A connection that comes back may bring thousands at the same moment. All at once, they would keep
- * the window from answering; one by one, a slow translation would hold up all others.
+ * the window from answering.
  */
 const takePlace = createQueue(8);
+const takeTranslator = createQueue(8);
 
-/**
- * Stores a message, in the person's own language when they wish it, and then says that it is here.
- * Answers what there is to show.
- */
+/** Stores a message and says that it is here. Answers what there is to show. */
 export function receiveMessage(message: IncomingChatMessage): Promise<MessageRow | null> {
   return inTurn(message.id, () => takePlace(() => receive(message)));
 }
 
 async function receive(message: IncomingChatMessage): Promise<MessageRow | null> {
-  const isSameAccount = watchAccount();
+  const checkAccount = holdAccount();
   const myId = currentUserHelper.getCurrentUserId();
   const row = toMessageRow(message, myId);
   if (!row) {
@@ -47,10 +45,9 @@ async function receive(message: IncomingChatMessage): Promise<MessageRow | null>
   if (stored) {
     shown = await completeStored(stored, row, message.sent_at);
   } else {
-    const language = await readLanguage(row);
-    if (!isSameAccount()) throw new Error('ACCOUNT_CHANGED');
-    const known = { ...row, ...language };
-    // It may have been deleted while it was being translated.
+    const known = { ...row, ...(await detectLanguage(row)) };
+    checkAccount();
+    // It may have been deleted meanwhile.
     shown = (await database.insertUnknownMessage(known)) ? known : null;
     if (!row.group_id) {
       const otherUserId = row.is_local ? row.receiver_id : row.sender_id;
@@ -95,18 +92,17 @@ async function completeStored(
 }
 
 /** Never rejects: a message in an unknown language is better than none. */
-export async function readLanguage(row: MessageRow): Promise<Partial<MessageRow>> {
+export async function detectLanguage(row: MessageRow): Promise<Partial<MessageRow>> {
   const { text, sender_id: senderId } = row;
   const isReadable = row.message_type === 'text' && text.length >= MIN_DETECTED_LENGTH;
   if (row.is_local || !isReadable) return {};
   try {
-    const hint = await senderPreferredLanguage(senderId);
+    const hint = senderPreferredLanguage(senderId);
     const detected = await languageDetection.detectLanguageWithDisambiguation(text, hint);
     if (!detected || detected.confidence < MIN_DETECTION_CONFIDENCE) return {};
     return {
       detected_language: detected.language,
       detection_confidence: detected.confidence,
-      ...(getAutoTranslate() && (await translate(text, detected.language))),
     };
   } catch (error) {
     logger.messaging.error('❌ [MessageReceiver] Error detectando idioma:', error);
@@ -114,15 +110,25 @@ export async function readLanguage(row: MessageRow): Promise<Partial<MessageRow>
   }
 }
 
-async function translate(text: string, language: string): Promise<Partial<MessageRow>> {
+/**
+ * Puts a received text into the person's own language when they wish it, once it is stored and shown:
+ * the engine may be slow. Answers what that changes in its row, if anything. Never rejects.
+ */
+export async function translateReceived(row: MessageRow): Promise<Partial<MessageRow> | null> {
+  const { text, is_local, detected_language: source } = row;
+  const language = getAutoTranslate() && getAutoTranslateTarget();
+  const isWanted = !is_local && !row.translated_text && source !== language;
+  if (!isWanted || !source || !language) return null;
+  const checkAccount = holdAccount();
   try {
-    const target = getAutoTranslateTarget();
-    if (!target || target === language) return {};
-    const translated_text = await translationService.translateText(text, language, target);
-    if (!translated_text) return {};
-    return { translated_text, translated_to: target, translation_timestamp: Date.now() };
+    return await takeTranslator(async () => {
+      checkAccount();
+      const translation = await translationService.translateText(text, source, language);
+      checkAccount();
+      return translation ? database.storeTranslation(row, { text: translation, language }) : null;
+    });
   } catch (error) {
     logger.messaging.error('❌ [MessageReceiver] Error auto-traduciendo:', error);
-    return {};
+    return null;
   }
 }

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
 import { USER_DATA_KEY } from '../../core/constants';
+import { currentAccountId } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { storage } from '../../core/storage';
+import { signInAs } from '../../core/testing';
 import { contactsService } from '../../people';
 import { MessagesDatabase } from '../../store';
 import { fileService, type PickedFile } from '../files';
@@ -49,6 +51,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  signInAs(null);
   currentUserHelper.reset();
   vi.unstubAllGlobals();
   vi.useRealTimers();
@@ -96,15 +99,70 @@ it('sends nothing for nobody, and no message whose file did not get there', asyn
   await expect(sendFileMessage('bea', { file: PHOTO })).rejects.toThrow('Sin conexión');
   expect(stored.size).toBe(0);
   await expect(sendGroupFileMessage('g1', { file: PHOTO })).rejects.toThrow('Sin conexión');
-  expect([...stored.values()]).toMatchObject([
-    { send_status: 'pending', file_local_path: 'blob:1' },
-  ]);
+  expect([...stored.values()]).toMatchObject([{ send_status: 'failed', file_local_path: null }]);
   currentUserHelper.reset();
   localStorage.clear();
   await expect(sendMessage('bea', { text: 'Hola' })).rejects.toThrow(
     'User ID not found. User must be logged in.',
   );
   expect([stored.size, sent]).toEqual([1, []]);
+});
+
+describe('once another person is signed in', () => {
+  const picture = { success: true, base64: btoa('picture') };
+  const become = <Value>(answer: Value) => {
+    return async () => {
+      signInAs('ben');
+      return answer;
+    };
+  };
+  const upload = { success: true, ...UPLOADED } as const;
+  it.each<[string, () => Promise<MessageRow>, () => void]>([
+    [
+      'a text that was being stored',
+      () => sendMessage('bea', { text: 'Hola' }),
+      () => vi.mocked(database.insertMessage).mockImplementation(become(undefined)),
+    ],
+    [
+      'a text whose link has a picture',
+      () => sendGroupMessage('g1', { text: preview.url, linkPreview: preview }),
+      () => vi.stubGlobal('desktopApi', { descargarImagenDeVistaPrevia: become(picture) }),
+    ],
+    [
+      'a file that was being uploaded',
+      () => sendFileMessage('bea', { file: PHOTO }),
+      () => vi.mocked(fileService.uploadFile).mockImplementation(become(upload)),
+    ],
+    [
+      'a file that was being copied',
+      () => sendFileMessage('bea', { file: PHOTO }),
+      () =>
+        vi
+          .mocked(fileService.saveLocalCopy)
+          .mockImplementation(become({ success: true, localPath: '/a' })),
+    ],
+    [
+      'a file for a group',
+      () => sendGroupFileMessage('g1', { file: PHOTO }),
+      () => vi.mocked(fileService.uploadFile).mockImplementation(become(upload)),
+    ],
+  ])('nothing more is said of %s', async (_name, send, prepare) => {
+    signInAs('ana');
+    prepare();
+    const writes = { insert: 0, change: 0 };
+    const isLate = () => currentAccountId() !== 'ana';
+    const { insertMessage, updateMessage } = database;
+    const insert = vi.mocked(insertMessage).getMockImplementation();
+    vi.mocked(insertMessage).mockImplementation(async (row) => {
+      if (isLate()) writes.insert += 1;
+      await insert?.(row);
+    });
+    vi.mocked(updateMessage).mockImplementation(async () => {
+      if (isLate()) writes.change += 1;
+    });
+    await expect(send()).rejects.toThrow('ACCOUNT_CHANGED');
+    expect([sent, writes]).toEqual([[], { insert: 0, change: 0 }]);
+  });
 });
 
 it('sends pending messages again, but for those whose file is still on its way', async () => {

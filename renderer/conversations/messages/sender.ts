@@ -2,8 +2,8 @@ import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
 import { logFailure, logger } from '../../core/log';
 import { asRecord, safeJsonParse } from '../../core/net';
 import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
-import { MessagesDatabase } from '../../store';
-import { type FileProgress, fileService, type PickedFile, type UploadResult } from '../files';
+import { holdAccount, MessagesDatabase, watchAccount } from '../../store';
+import { type FileProgress, fileService, type PickedFile } from '../files';
 import { currentUserHelper } from './currentUser';
 import { parseStoredLinkPreview } from './linkPreview';
 import { refreshConversationUsername } from './peerName';
@@ -17,6 +17,8 @@ export interface TextMessage {
   linkPreview?: LinkPreview | null;
   type?: MessageType;
   metadata?: Record<string, unknown>;
+  /** Sees the message before it goes out, which may take a while. */
+  onStored?: (row: MessageRow) => void;
 }
 
 export interface FileMessage {
@@ -24,45 +26,58 @@ export interface FileMessage {
   caption?: string;
   repliedToId?: string | null;
   onProgress?: (progress: FileProgress) => void;
+  /** Sees a group's message before its file is uploaded. */
+  onStored?: (row: MessageRow) => void;
 }
 
-type Upload = Extract<UploadResult, { success: true }>;
+/** Its message is for the person. */
+export class UploadRefused extends Error {}
 
 /**
  * Each way of sending stores its message before it says a word to the service. Whatever happens in
  * between, the next connection sends the message again under the same id, of which the service keeps
- * the first.
+ * the first. Once another person is signed in, nothing more of it is stored or said: it would be
+ * theirs.
  */
 export function sendMessage(receiverId: string, message: TextMessage): Promise<MessageRow> {
-  return logFailure('Error enviando mensaje:', async () => {
-    const row = newTextRow(directPlace(receiverId), message);
-    await database.insertMessage(row);
-    void refreshConversationUsername(row.conversation_id, receiverId);
-    const upload = makePreviewImageUploader(receiverId);
-    const link_preview = await toWirePreview(message.linkPreview, upload);
-    messagingSocketService.sendMessage({ ...toRecord(row), link_preview });
-    return row;
-  });
+  return logFailure('Error enviando mensaje:', async () =>
+    sendText(newTextRow(directPlace(receiverId), message), message, toRecord),
+  );
 }
 
 export function sendGroupMessage(groupId: string, message: TextMessage): Promise<MessageRow> {
-  return logFailure('Error enviando mensaje de grupo:', async () => {
-    const row = newTextRow(groupPlace(groupId), message);
-    await database.insertMessage(row);
-    const upload = makePreviewImageUploader(groupId, groupId);
-    const link_preview = await toWirePreview(message.linkPreview, upload);
-    messagingSocketService.sendMessage({ ...withoutSender(row), link_preview });
-    return row;
-  });
+  return logFailure('Error enviando mensaje de grupo:', async () =>
+    sendText(newTextRow(groupPlace(groupId), message), message, withoutSender),
+  );
+}
+
+async function sendText(
+  row: MessageRow,
+  { linkPreview, onStored }: TextMessage,
+  asSent: (row: MessageRow) => OutgoingChatMessage,
+): Promise<MessageRow> {
+  const checkAccount = holdAccount();
+  const { conversation_id, receiver_id, group_id } = row;
+  await database.insertMessage(row);
+  checkAccount();
+  onStored?.(row);
+  if (!group_id) void refreshConversationUsername(conversation_id, receiver_id);
+  const upload = makePreviewImageUploader(receiver_id, group_id ?? undefined);
+  const link_preview = await toWirePreview(linkPreview, upload);
+  checkAccount();
+  messagingSocketService.sendMessage({ ...asSent(row), link_preview });
+  return row;
 }
 
 /** Leaves nothing behind when the file can't be uploaded. */
 export function sendFileMessage(receiverId: string, message: FileMessage): Promise<MessageRow> {
   return logFailure('❌ [MessageSender] Error enviando archivo:', async () => {
+    const checkAccount = holdAccount();
     const started = newFileRow(directPlace(receiverId), message);
-    const upload = await uploadFile(started, message, receiverId);
-    const row = { ...started, ...(await uploadedFields(message.file, upload)) };
+    const row = { ...started, ...(await uploadFile(started, message, receiverId)) };
+    checkAccount();
     await database.insertMessage(row);
+    checkAccount();
     void refreshConversationUsername(row.conversation_id, receiverId);
     messagingSocketService.sendMessage(withoutSender(row));
     return row;
@@ -72,16 +87,30 @@ export function sendFileMessage(receiverId: string, message: FileMessage): Promi
 /** The message is stored before its file is uploaded; without the file it is never sent. */
 export function sendGroupFileMessage(groupId: string, message: FileMessage): Promise<MessageRow> {
   return logFailure('❌ [MessageSender] Error enviando archivo de grupo:', async () => {
+    const isSameAccount = watchAccount();
+    const checkAccount = holdAccount();
     const { uri, name, size, type } = message.file;
     const started = newFileRow(groupPlace(groupId), message);
-    const metadata = JSON.stringify({ name, size, type });
-    await database.insertMessage({ ...started, file_local_path: uri, metadata });
-    const upload = await uploadFile(started, message, '', groupId);
-    const uploaded = await uploadedFields(message.file, upload);
-    await database.updateMessage(started.id, uploaded);
-    const row = { ...started, ...uploaded };
-    messagingSocketService.sendMessage(withoutSender(row));
-    return row;
+    const metadata = JSON.stringify({ name, size, type, ...mergeFileMetadata(message.file, null) });
+    const early: MessageRow = { ...started, file_local_path: uri, metadata };
+    await database.insertMessage(early);
+    checkAccount();
+    message.onStored?.(early);
+    try {
+      const uploaded = await uploadFile(started, message, '', groupId);
+      checkAccount();
+      // Of a long upload, the message may have been given up meanwhile.
+      await database.updateMessage(started.id, { ...uploaded, send_status: 'pending' });
+      checkAccount();
+      const row = { ...started, ...uploaded };
+      messagingSocketService.sendMessage(withoutSender(row));
+      return row;
+    } catch (error) {
+      // The page lets go of the file after this.
+      const givenUp = { send_status: 'failed', file_local_path: null } as const;
+      if (isSameAccount()) await database.updateMessage(started.id, givenUp);
+      throw error;
+    }
   });
 }
 
@@ -157,20 +186,19 @@ function newFileRow(place: Place, { file, caption = '', repliedToId }: FileMessa
   };
 }
 
+/** Answers what the row tells of its file once the service has it. */
 async function uploadFile(
   row: MessageRow,
   { file, onProgress }: FileMessage,
   receiverId: string,
   groupId?: string,
-): Promise<Upload> {
+): Promise<Partial<MessageRow>> {
+  const checkAccount = holdAccount();
   const type = row.message_type ?? 'document';
   const upload = await fileService.uploadFile(file, type, receiverId, onProgress, groupId);
-  if (upload.success && upload.file_id) return upload;
-  throw new Error((!upload.success && upload.error) || 'Error al subir archivo');
-}
-
-/** What the row tells of its file once the service has it. */
-async function uploadedFields(file: PickedFile, upload: Upload): Promise<Partial<MessageRow>> {
+  checkAccount();
+  if (!upload.success) throw new UploadRefused(upload.error);
+  if (!upload.file_id) throw new Error('The service named no file');
   const copy = await fileService.saveLocalCopy(file, upload.file_id);
   const path = storableLocalPath(copy.success ? copy.localPath : file.uri);
   return {

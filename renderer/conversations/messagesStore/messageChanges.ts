@@ -8,6 +8,7 @@ type ChangeActions = Pick<
   MessagesActions,
   | 'editMessage'
   | 'updateMessage'
+  | 'storeTranslation'
   | 'deleteMessageForMe'
   | 'deleteMessageForEveryone'
   | 'marcarColgadosComoFallidos'
@@ -35,6 +36,17 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
       } catch (error) {
         logger.messaging.error('Error editando mensaje:', error);
         return false;
+      }
+    },
+
+    async storeTranslation(message, translation) {
+      try {
+        const database = MessagesDatabase.getInstance();
+        const changes = await database.storeTranslation(message, translation);
+        if (!changes) return;
+        set(({ messages }) => ({ messages: changeMessage(messages, message.id, changes) }));
+      } catch (error) {
+        logger.messaging.error('Error guardando la traducción:', error);
       }
     },
 

@@ -1,6 +1,7 @@
 import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
 import type { FileProgress, PickedFile } from '../files';
 import type { ConversationSummary } from './conversationSummary';
+import type { RunningUpload } from './uploadBubbles';
 
 /** What the screens read. */
 export interface MessagesData {
@@ -8,8 +9,10 @@ export interface MessagesData {
   conversations: ConversationSummary[];
   /** The conversation whose screen is open. */
   currentConversation: ConversationSummary | null;
-  /** What is loaded of the open conversation, oldest first, with a bubble for each running upload. */
+  /** What is loaded of the open conversation, oldest first. */
   messages: MessageRow[];
+  /** The files that are on their way out, of all conversations. */
+  uploads: RunningUpload[];
   isLoading: boolean;
   isLoadingMore: boolean;
   /** For the screens only a sign that something failed; they have texts of their own. */
@@ -64,6 +67,11 @@ export interface MessagesActions {
   soltarBurbujaDePreparacion(bubbleId: string): void;
 
   editMessage(id: string, text: string): Promise<boolean>;
+  /** For as long as the message says what was translated. */
+  storeTranslation(
+    message: Pick<MessageRow, 'id' | 'text'>,
+    translation: { text: string; language: string },
+  ): Promise<void>;
   /** Changes only what this device keeps of the message. */
   updateMessage(id: string, changes: Partial<MessageRow>): Promise<void>;
   deleteMessageForMe(id: string): Promise<boolean>;
@@ -94,6 +102,7 @@ export const EMPTY: MessagesData = {
   conversations: [],
   currentConversation: null,
   messages: [],
+  uploads: [],
   isLoading: false,
   isLoadingMore: false,
   error: null,

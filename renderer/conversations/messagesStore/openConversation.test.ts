@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
 import { signInAs } from '../../core/testing';
-import type { PickedFile } from '../files';
 import { messagesService } from '../messages';
 import { addMessagesToState } from './messageList';
 import { useMessagesStore } from './messagesStore';
@@ -9,7 +8,6 @@ import { useMessagesStore } from './messagesStore';
 const { getState: state, setState } = useMessagesStore;
 const CHAT = { id: 'ana_bea', user_id: 'bea', username: 'bea' };
 const OTHER_CHAT = { id: 'ana_leo', user_id: 'leo', username: 'leo' };
-const PHOTO: PickedFile = { uri: 'blob:1', name: 'a.jpg', size: 1, type: 'image/jpeg' };
 
 /** What the database keeps, oldest first. */
 let stored: MessageRow[];
@@ -61,15 +59,13 @@ describe('scrolling back', () => {
     expect([shown(), state().hasMoreMessages]).toEqual([stored.map(({ id }) => id), false]);
   });
 
-  it('skips nothing while files are being sent, or after a message that came late', async () => {
-    vi.spyOn(messagesService, 'sendFileMessage').mockReturnValue(new Promise(() => {}));
+  it('skips nothing after a message that came late', async () => {
     await state().loadMessages(CHAT.id);
-    for (const _file of [1, 2]) void state().sendFileMessage('bea', PHOTO);
     const late = message('late', 20.5);
     stored = stored.toSpliced(20, 0, late);
     setState((now) => addMessagesToState(now, [late]));
     while (state().hasMoreMessages) await state().loadMoreMessages(CHAT.id);
-    expect(shown().slice(0, -2)).toEqual(stored.map(({ id }) => id));
+    expect(shown()).toEqual(stored.map(({ id }) => id));
   });
 
   it('is over when another account signs in', async () => {
@@ -107,11 +103,8 @@ describe('a conversation that is being loaded', () => {
     await state().loadMessages(CHAT.id);
     await state().loadMoreMessages(CHAT.id);
     stored = stored.filter(({ id }) => id !== 'm100');
-    vi.spyOn(messagesService, 'sendFileMessage').mockReturnValue(new Promise(() => {}));
-    void state().sendFileMessage('bea', PHOTO);
     await state().loadMessages(CHAT.id, false);
-    expect([shown().length, shown().includes('m100')]).toEqual([101, false]);
-    expect(shown().at(-1)).toMatch('subiendo');
+    expect([shown().length, shown().includes('m100')]).toEqual([100, false]);
   });
 });
 

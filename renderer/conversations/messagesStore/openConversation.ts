@@ -5,7 +5,6 @@ import { messagesService } from '../messages';
 import { changeConversation } from './conversationList';
 import { addMessagesToState } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
-import { isUploadBubble } from './uploadBubbles';
 
 const PAGE_SIZE = 50;
 
@@ -31,7 +30,7 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
       const isWanted = () => openId() === conversationId || (!openId() && !wasOpen);
       try {
         const [{ page, hasMoreMessages }, conversation] = await Promise.all([
-          readPage(conversationId, Math.max(PAGE_SIZE, countStored(shown))),
+          readPage(conversationId, Math.max(PAGE_SIZE, shown.length)),
           messagesService.getConversation(conversationId),
         ]);
         if (!isSameAccount()) return;
@@ -40,12 +39,9 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
           return;
         }
         set(({ messages, currentConversation }) => {
-          // What was sent or came during the wait may be too young for the page, and what is being
-          // uploaded is in no page.
+          // What was sent or came during the wait may be too young for the page.
           const arrived = messages.filter(
-            (message) =>
-              message.conversation_id === conversationId &&
-              (!shownBefore.has(message.id) || isUploadBubble(message)),
+            ({ id, conversation_id }) => conversation_id === conversationId && !shownBefore.has(id),
           );
           return {
             ...addMessagesToState({ messages: page, hasMoreMessages }, arrived),
@@ -70,7 +66,7 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
         openId() === conversationId &&
         get().messages.some(({ id }) => id === shown[0]?.id);
       try {
-        const older = await readPage(conversationId, PAGE_SIZE, countStored(shown));
+        const older = await readPage(conversationId, PAGE_SIZE, shown.length);
         if (!isWanted()) return;
         set(({ messages }) => {
           const known = new Set(messages.map(({ id }) => id));
@@ -106,9 +102,4 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
 async function readPage(conversationId: string, size: number, offset = 0) {
   const found = await messagesService.getMessages(conversationId, size + 1, offset);
   return { page: found.slice(-size), hasMoreMessages: found.length > size };
-}
-
-/** The database knows nothing of the bubbles. */
-function countStored(messages: MessageRow[]): number {
-  return messages.filter((message) => !isUploadBubble(message)).length;
 }

@@ -1,8 +1,14 @@
 import i18next from 'i18next';
 import { showErrorNotice } from '../../core/notices';
+import { UploadRefused } from '../messages';
 
-/** A text that could not be stored goes nowhere: its writer has it back, and learns why. */
-export function tellSendFailure(error: unknown): void {
-  const isDiskFull = /disk is full|ENOSPC/.test(String(error));
-  showErrorNotice(i18next.t(isDiskFull ? 'errors.diskFull' : 'chat.errors.sendFailed'));
+/** What could not be stored or uploaded goes nowhere: its sender learns why. */
+export function tellSendFailure(error: unknown, what: 'text' | 'file'): void {
+  showErrorNotice(reasonOf(error, what));
+}
+
+function reasonOf(error: unknown, what: 'text' | 'file'): string {
+  if (error instanceof UploadRefused && error.message) return error.message;
+  if (/disk is full|ENOSPC/.test(String(error))) return i18next.t('errors.diskFull');
+  return i18next.t(what === 'text' ? 'chat.errors.sendFailed' : 'files.uploadErrors.uploadError');
 }

@@ -1,12 +1,14 @@
 import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
+import { watchAccount } from '../../store';
 import { messagesService } from '../messages';
-import { addToOpenConversation, changeMessage, withoutMessage } from './messageList';
+import { addToOpenConversation, withoutMessage } from './messageList';
 import type { FileToSend, GetState, MessagesActions, SetState, TextToSend } from './messagesState';
 import { tellSendFailure } from './sendFailure';
 import {
-  createUploadBubble,
+  createUpload,
   preparationProgress,
+  type RunningUpload,
   type Target,
   uploadProgress,
 } from './uploadBubbles';
@@ -22,33 +24,46 @@ type SendActions = Pick<
   | 'soltarBurbujaDePreparacion'
 >;
 
-/** Shows what is being sent in the open conversation, from the first moment on. */
+/** Shows what is being sent, from the first moment on. */
 export function createSending(set: SetState, get: GetState): SendActions {
+  const add = (upload: RunningUpload) => set(({ uploads }) => ({ uploads: [...uploads, upload] }));
+  const change = (bubbleId: string, news: (upload: RunningUpload) => RunningUpload) =>
+    set(({ uploads }) => ({
+      uploads: uploads.map((upload) => (upload.bubble.id === bubbleId ? news(upload) : upload)),
+    }));
   const showProgress = (bubbleId: string, percent: number) =>
-    set(({ messages }) => ({
-      messages: changeMessage(messages, bubbleId, { file_download_progress: percent }),
+    change(bubbleId, (upload) => ({
+      ...upload,
+      bubble: { ...upload.bubble, file_download_progress: percent },
     }));
   const drop = (bubbleId: string) =>
-    set(({ messages }) => ({ messages: withoutMessage(messages, bubbleId) }));
+    set(({ uploads }) => ({ uploads: uploads.filter(({ bubble }) => bubble.id !== bubbleId) }));
+  /** In place of what the list may have of it from before. */
+  const show = (row: MessageRow) => {
+    set((state) =>
+      addToOpenConversation({ ...state, messages: withoutMessage(state.messages, row.id) }, row),
+    );
+    void get().refreshConversation(row.conversation_id);
+  };
 
   async function sendText(
     target: Target,
     [text, repliedToId, linkPreview, type = 'text', metadata]: TextToSend,
   ): Promise<MessageRow | null> {
-    const message = { text, repliedToId, linkPreview, type, metadata };
+    const isSameAccount = watchAccount();
+    const message = { text, repliedToId, linkPreview, type, metadata, onStored: show };
     const isGroup = 'groupId' in target;
     try {
-      const row = isGroup
+      return isGroup
         ? await messagesService.sendGroupMessage(target.groupId, message)
         : await messagesService.sendMessage(target.receiverId, message);
-      set((state) => addToOpenConversation(state, row));
-      void get().refreshConversation(row.conversation_id);
-      return row;
     } catch (error) {
       const what = isGroup ? 'mensaje de grupo' : 'mensaje';
       logger.messaging.error(`Error enviando ${what}:`, error);
-      set({ error: 'Error al enviar mensaje' });
-      tellSendFailure(error);
+      if (isSameAccount()) {
+        set({ error: 'Error al enviar mensaje' });
+        tellSendFailure(error, 'text');
+      }
       return null;
     }
   }
@@ -57,9 +72,11 @@ export function createSending(set: SetState, get: GetState): SendActions {
     target: Target,
     [file, caption, repliedToId, onProgress, preparationBubbleId]: FileToSend,
   ): Promise<MessageRow | null> {
-    const bubble = createUploadBubble(target, file, caption);
-    const bubbleId = preparationBubbleId ?? bubble.id;
-    if (!preparationBubbleId) set((state) => addToOpenConversation(state, bubble));
+    const isSameAccount = watchAccount();
+    const upload = createUpload(target, file, caption);
+    const bubbleId = preparationBubbleId ?? upload.bubble.id;
+    if (!preparationBubbleId) add(upload);
+    let earlyId: string | undefined;
     const message: Parameters<typeof messagesService.sendFileMessage>[1] = {
       file,
       caption,
@@ -68,22 +85,28 @@ export function createSending(set: SetState, get: GetState): SendActions {
         showProgress(bubbleId, uploadProgress(progress.percentage, Boolean(preparationBubbleId)));
         onProgress?.(progress);
       },
+      onStored(row) {
+        earlyId = row.id;
+        change(bubbleId, ({ bubble }) => ({ bubble, messageId: row.id }));
+      },
     };
     try {
       const row =
         'groupId' in target
           ? await messagesService.sendGroupFileMessage(target.groupId, message)
           : await messagesService.sendFileMessage(target.receiverId, message);
-      set((state) => {
-        const messages = withoutMessage(state.messages, bubbleId);
-        return addToOpenConversation({ ...state, messages }, row);
-      });
-      void get().refreshConversation(row.conversation_id);
+      drop(bubbleId);
+      show(row);
       return row;
     } catch (error) {
       logger.messaging.error('Error enviando archivo:', error);
+      const givenUp = earlyId && (await messagesService.getMessage(earlyId));
       drop(bubbleId);
-      set({ error: 'Error al enviar archivo' });
+      if (isSameAccount()) {
+        if (givenUp) show(givenUp);
+        set({ error: 'Error al enviar archivo' });
+        tellSendFailure(error, 'file');
+      }
       return null;
     }
   }
@@ -95,10 +118,10 @@ export function createSending(set: SetState, get: GetState): SendActions {
     sendGroupFileMessage: (groupId, ...message) => sendFile({ groupId }, message),
 
     pintarBurbujaDePreparacion(target, file) {
-      const bubble = createUploadBubble(target, file);
-      if (get().currentConversation?.id !== bubble.conversation_id) return null;
-      set((state) => addToOpenConversation(state, bubble));
-      return bubble.id;
+      const upload = createUpload(target, file);
+      if (!get().currentConversation) return null;
+      add(upload);
+      return upload.bubble.id;
     },
     avanzarLaPreparacion: (bubbleId, percent) =>
       showProgress(bubbleId, preparationProgress(percent)),

@@ -1,6 +1,11 @@
+import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
+import { contactsService } from '../../people';
 import { senderPreferredLanguage } from '../languages';
+
+/** A service that is slow to name the contacts must not keep the messages from being stored. */
+const CONTACTS_WAIT_MS = 2000;
 
 /** One synchronisation, from its first request to its end. */
 export interface SyncRun {
@@ -13,7 +18,7 @@ export interface SyncRun {
    * database may be that of the next account by then, and two accounts can share conversations.
    */
   checkAccount(): void;
-  /** Asked for once of each sender. Rejects when the contacts can't be had. */
+  /** As far as the contacts are known. The first question waits a moment for them. */
   languageOf(senderId: string): Promise<string | undefined>;
   /** How old the latest answer is, by the service's clock. */
   answeredAt: number;
@@ -22,17 +27,17 @@ export interface SyncRun {
 }
 
 export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolean): SyncRun {
-  const languages = new Map<string, Promise<string | undefined>>();
+  let contacts: Promise<unknown> | undefined;
   const run: SyncRun = {
     userId,
     isCurrent: () => isLatest(run) && sameAccount(currentAccountId(), userId),
     checkAccount() {
       if (!run.isCurrent()) throw new Error('ACCOUNT_CHANGED');
     },
-    languageOf(senderId) {
-      const language = languages.get(senderId) ?? senderPreferredLanguage(senderId);
-      languages.set(senderId, language);
-      return language;
+    async languageOf(senderId) {
+      contacts ??= withinTime(contactsService.getContacts(), CONTACTS_WAIT_MS).catch(() => {});
+      await contacts;
+      return senderPreferredLanguage(senderId);
     },
     answeredAt: Date.now(),
     homeless: 0,

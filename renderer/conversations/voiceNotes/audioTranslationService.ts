@@ -177,7 +177,7 @@ function send(body: FormData, token: string): Promise<Response> {
   const endsAtMs = Date.now() + TIMEOUT;
   const request = { method: 'POST', headers: { Authorization: `Bearer ${token}` }, body };
   const ask = () => fetchFile(API_ENDPOINT, request, endsAtMs - Date.now());
-  return withinTime(retryWhileEngineBusy(ask), TIMEOUT);
+  return withinTime(retryWhileEngineBusy(ask, TIMEOUT), TIMEOUT);
 }
 
 function toForm(request: AudioTranslationRequest): FormData {

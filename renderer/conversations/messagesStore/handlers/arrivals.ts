@@ -14,7 +14,7 @@ import {
 import { downloadAttachment } from './attachments';
 import type { HandlerNeeds } from './needs';
 import { notifyOfMessage } from './notices';
-import { showInOpenConversation } from './openMessages';
+import { showInOpenConversation, showTranslation } from './openMessages';
 
 export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise<void> {
   const { get } = needs;
@@ -29,6 +29,7 @@ export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise
   notifyOfMessage(message, get().currentConversation?.id ?? null);
   await showInOpenConversation(needs, [row]);
   void get().refreshConversation(row.conversation_id);
+  void showTranslation(needs, row);
   await downloadAttachment(needs, message);
 }
 
@@ -61,6 +62,7 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
   }
   await needs.get().loadConversations();
   await showInOpenConversation(needs, rows);
+  for (const row of rows) void showTranslation(needs, row);
 }
 
 /** The chats of meetings are not kept on this computer, only the newest message of each. */

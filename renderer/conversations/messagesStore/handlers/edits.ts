@@ -4,17 +4,21 @@ import { MessagesDatabase } from '../../../store';
 import { messagesService } from '../../messages';
 import { changeMessage, withoutMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
+import { showTranslation } from './openMessages';
 
 export async function messageEdited(
-  { get, set }: HandlerNeeds,
+  needs: HandlerNeeds,
   edit: MessagingEvents['message_edited'],
 ): Promise<void> {
+  const { get, set } = needs;
   const { message_id: id } = edit;
   if (!id) return;
   logger.messaging.log('Mensaje editado:', id);
   const changes = await messagesService.handleMessageEdited(id, edit);
   set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
   void get().refreshConversationOf(id);
+  const corrected = await messagesService.getMessage(id);
+  if (corrected) await showTranslation(needs, corrected);
 }
 
 export async function messageDeleted(

@@ -1,7 +1,8 @@
 import type { MessageRow } from '../../../../bridge';
 import { isWindowActive } from '../../../core/helpers';
+import { messagesService } from '../../messages';
 import type { ConversationSummary } from '../conversationSummary';
-import { addMessagesToState } from '../messageList';
+import { addMessagesToState, changeMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
 
 /** As many as a conversation shows when it is opened. */
@@ -28,6 +29,13 @@ export async function showInOpenConversation(
   if (isFromOthers && isWindowActive() && isStillOpen()) {
     await get().markConversationAsRead(open.id);
   }
+}
+
+/** Their own words are on the screen by then. */
+export async function showTranslation({ set }: HandlerNeeds, message: MessageRow): Promise<void> {
+  const translation = await messagesService.translateReceived(message);
+  if (!translation) return;
+  set(({ messages }) => ({ messages: changeMessage(messages, message.id, translation) }));
 }
 
 function belongsTo(open: ConversationSummary, message: MessageRow): boolean {
