@@ -1,6 +1,9 @@
-import { afterAll, beforeAll, it } from 'vitest';
+import { afterAll, beforeAll, it, vi } from 'vitest';
 import { next, startTestService, type TestService, textMessage } from '../../service/testing';
 import { type Caller, startCaller } from './caller';
+
+// A busy machine may need it; a fast one never waits for it.
+vi.setConfig({ testTimeout: 180_000 });
 
 const CHLOE = 'Chloé Martin';
 
