@@ -1,6 +1,14 @@
+export { GuestCredentialStore, type GuestPass } from './guestPasses';
 export { type MeetingErrorCode, MeetingErrorCodes } from './meetingErrorCodes';
 export * from './meetingEvents';
-export { parseInviteToken, parseMeetingCode } from './meetingLinks';
+export {
+  buildJoinUrl,
+  formatMeetingCode,
+  parseInviteToken,
+  parseMeetingCode,
+  safeDecodeUri,
+} from './meetingLinks';
 export type * from './meetingRecords';
 export type * from './meetingsAdapter';
+export { MeetingsApi } from './meetingsApi';
 export * from './meetingValues';

@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { parseInviteToken, parseMeetingCode } from './meetingLinks';
+import { MEETINGS_WEB_BASE } from '../constants';
+import {
+  buildJoinUrl,
+  formatMeetingCode,
+  parseInviteToken,
+  parseMeetingCode,
+} from './meetingLinks';
 
 it.each([
   ['https://meet.example/j/439812007?t=abc', '439812007'],
@@ -21,4 +27,19 @@ it.each([
   ['https://meet.example/j/439812007?t=50%', '50%'],
 ])('finds in "%s" the invitation %s', (text, token) => {
   expect(parseInviteToken(text)).toBe(token);
+});
+
+it.each([
+  ['439812007', '439 812 007'],
+  ['4398', '439 8'],
+  ['4398120071', '439 812 007 1'],
+  ['código', ''],
+])('shows %s as "%s"', (text, shown) => {
+  expect(formatMeetingCode(text)).toBe(shown);
+});
+
+it('builds links that it can read again', () => {
+  const link = buildJoinUrl('439812007', 'a b&c');
+  expect(link).toBe(`${MEETINGS_WEB_BASE}/j/439812007?t=a%20b%26c`);
+  expect([parseMeetingCode(link), parseInviteToken(link)]).toEqual(['439812007', 'a b&c']);
 });

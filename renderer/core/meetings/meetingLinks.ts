@@ -1,3 +1,5 @@
+import { MEETINGS_WEB_BASE } from '../constants';
+
 const CODE_IN_LINK = [/\/j\/([0-9]{9})/, /meet\/([0-9]{9})/];
 
 /** The nine digits of a join link, or of what somebody typed. */
@@ -29,4 +31,15 @@ export function safeDecodeUri(text: string): string {
   } catch {
     return text;
   }
+}
+
+/** As people read it out: "439 812 007". */
+export function formatMeetingCode(text: string): string {
+  return text.replace(/[^0-9]/g, '').replace(/([0-9]{3})(?=[0-9])/g, '$1 ');
+}
+
+/** Opens the meeting in any browser; with a token, as the invited person. */
+export function buildJoinUrl(joinCode: string, inviteToken?: string): string {
+  const link = `${MEETINGS_WEB_BASE.replace(/\/+$/, '')}/j/${joinCode}`;
+  return inviteToken ? `${link}?t=${encodeURIComponent(inviteToken)}` : link;
 }

@@ -77,6 +77,7 @@ interface Call {
   headers?: Record<string, string>;
   body: unknown;
   timeoutMs: number;
+  keepalive?: boolean;
   policy: RetryPolicy;
   endsSession: boolean;
 }
@@ -93,6 +94,7 @@ async function prepare(url: string, options: RequestOptions): Promise<Call> {
     headers,
     body,
     timeoutMs: options.timeout ?? 30_000,
+    keepalive: options.keepalive,
     policy: retry ? { ...defaultRetryPolicy, ...(retry === true ? {} : retry) } : NO_RETRIES,
     endsSession: isOwnService && options.on401 !== 'resource',
   };
@@ -126,12 +128,12 @@ async function attempt(call: Call, statusBefore: number): Promise<ApiResult> {
 }
 
 async function send(call: Call): Promise<{ status: number; data: unknown }> {
-  const { address, method, token, timeoutMs } = call;
+  const { address, method, token, timeoutMs, keepalive } = call;
   const headers = new Headers(call.headers);
   if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json');
   if (token) headers.set('Authorization', `Bearer ${token}`);
   const body = call.body ? JSON.stringify(call.body) : undefined;
-  const response = await timedFetch(address, { method, headers, body }, timeoutMs);
+  const response = await timedFetch(address, { method, headers, body, keepalive }, timeoutMs);
   const text = await response.text();
   const data = safeJsonParse(text);
   if (data === null && text !== '' && text !== 'null') {

@@ -34,6 +34,8 @@ export interface RequestOptions {
   retry?: boolean | Partial<RetryPolicy>;
   /** Milliseconds for each attempt, with its whole answer. */
   timeout?: number;
+  /** For a page that goes away: the request still arrives, though nobody reads the answer. */
+  keepalive?: boolean;
   /**
    * What a 401 means: the session has ended, and the window signs out; or only this one thing was
    * refused, such as a meeting's password.

@@ -1,0 +1,119 @@
+import { logger } from '../../core/log';
+import {
+  MeetingErrorCodes,
+  type MeetingRecord,
+  type MeetingRsvp,
+  type MeetingsResult,
+} from '../../core/meetings';
+import { MeetingsService, watchAccount } from '../../store';
+import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
+import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
+import { isAllowedStart } from './scheduleWindow';
+
+type Changes = Pick<
+  MeetingsState,
+  'rescheduleMeeting' | 'cancelMeeting' | 'setRsvp' | 'regeneratePasscode'
+>;
+
+export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
+  return {
+    async rescheduleMeeting(id, startsAt, endsAt) {
+      const before = get().getMeetingById(id);
+      if (!before) return false;
+      if (startsAt === before.startsAt && endsAt === before.endsAt) return true;
+      if (!isAllowedStart(startsAt, before.startsAt)) {
+        set({ error: MeetingErrorCodes.NOT_UPDATED });
+        return false;
+      }
+      const isSameAccount = watchAccount();
+      change(id, { startsAt, endsAt });
+      const { success, data, error } = await attempt(
+        () => MeetingsService.getInstance().updateMeeting(id, { startsAt, endsAt }),
+        { fallback: 'UPDATE_FAILED', complaint: '[MeetingsStore] Error cambiando la hora:' },
+      );
+      if (!isSameAccount()) return true;
+      if (success) {
+        if (data) insert(mergeMeeting(before, data));
+        return true;
+      }
+      const now = get().getMeetingById(id);
+      if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
+      else if (now?.startsAt === startsAt && now.endsAt === endsAt) insert(before);
+      set({ error });
+      return false;
+    },
+
+    async setRsvp(id, rsvp) {
+      const before = get().getMeetingById(id)?.myRsvp;
+      change(id, { myRsvp: rsvp });
+      const { success, error } = await attempt(
+        () => MeetingsService.getInstance().setRsvp(id, rsvp),
+        { fallback: 'RSVP_FAILED', complaint: '[MeetingsStore] Error guardando la respuesta:' },
+      );
+      if (success) return true;
+      if (rsvpOf(id) === rsvp) change(id, { myRsvp: before });
+      set({ error });
+      return false;
+    },
+
+    async cancelMeeting(id) {
+      const { success, error } = await attempt(
+        () => MeetingsService.getInstance().cancelMeeting(id),
+        { fallback: 'CANCEL_FAILED', complaint: '[MeetingsStore] Error cancelando reunión:' },
+      );
+      if (success) change(id, { status: 'cancelled' });
+      else if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
+      else {
+        set({ error });
+        return false;
+      }
+      return true;
+    },
+
+    async regeneratePasscode(id) {
+      const isSameAccount = watchAccount();
+      const { data: passcode, error } = await attempt(
+        () => MeetingsService.getInstance().regeneratePasscode(id),
+        {
+          fallback: 'REGENERATE_FAILED',
+          complaint: '[MeetingsStore] Error cambiando la contraseña:',
+        },
+      );
+      if (!isSameAccount()) return true;
+      if (passcode) change(id, { passcode });
+      else set({ error });
+      return Boolean(passcode);
+    },
+  };
+
+  function change(id: string, fields: Partial<MeetingRecord>): void {
+    const meeting = get().getMeetingById(id);
+    if (meeting) insert({ ...meeting, ...fields });
+  }
+
+  function insert(meeting: MeetingRecord): void {
+    set({ meetings: insertMeetingByStart(get().meetings, meeting) });
+  }
+
+  function remove(id: string): void {
+    set({ meetings: withoutMeeting(get().meetings, id) });
+  }
+
+  function rsvpOf(id: string): MeetingRsvp | undefined {
+    return get().getMeetingById(id)?.myRsvp;
+  }
+}
+
+/** Has a code whenever there is nothing to show for it. */
+async function attempt<Data>(
+  request: () => Promise<MeetingsResult<Data>>,
+  { fallback, complaint }: { fallback: string; complaint: string },
+): Promise<MeetingsResult<Data> & { error: string }> {
+  try {
+    const result = await request();
+    return { ...result, error: result.error || fallback };
+  } catch (error) {
+    logger.general.error(complaint, error);
+    return { success: false, error: fallback };
+  }
+}

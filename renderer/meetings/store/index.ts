@@ -1,0 +1,3 @@
+export type { CalendarView, MeetingsState } from './meetingsState';
+export { forgetMeetingsStore, MeetingsStore } from './meetingsStore';
+export * from './scheduleWindow';

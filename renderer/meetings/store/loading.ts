@@ -1,0 +1,77 @@
+import { logger } from '../../core/log';
+import { MeetingErrorCodes, type MeetingRange } from '../../core/meetings';
+import { currentAccountId } from '../../core/session';
+import { MeetingsService, watchAccount } from '../../store';
+import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
+import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
+import { defaultMeetingRange } from './scheduleWindow';
+
+type Loading = Pick<MeetingsState, 'loadMeetings' | 'fetchMeeting' | 'getMeetingById'>;
+
+/** Only the newest load may show what it brings. */
+let currentLoad: { key: string; end: Promise<void> } | undefined;
+
+/** What is still under way is for somebody who has left. */
+export function forgetLoad(): void {
+  currentLoad = undefined;
+}
+
+export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
+  return {
+    loadMeetings(range = defaultMeetingRange()) {
+      // With the account: the next person must not wait for an answer that nobody shows them.
+      const key = [currentAccountId(), range.from, range.to].join('-');
+      if (currentLoad?.key === key) {
+        logger.general.log('[MeetingsStore] Carga ya en curso para el mismo rango, esperando...');
+        return currentLoad.end;
+      }
+      const load = { key, end: Promise.resolve() };
+      currentLoad = load;
+      set({ isLoading: true, error: null });
+      load.end = read(range, () => currentLoad === load).finally(() => {
+        if (currentLoad === load) currentLoad = undefined;
+      });
+      return load.end;
+    },
+
+    getMeetingById: (id) => get().meetings.find((meeting) => meeting.id === id),
+
+    async fetchMeeting(id) {
+      const isSameAccount = watchAccount();
+      try {
+        const { data, error } = await MeetingsService.getInstance().getMeeting(id);
+        if (!isSameAccount()) return null;
+        const { meetings } = get();
+        if (error === MeetingErrorCodes.NOT_FOUND) set({ meetings: withoutMeeting(meetings, id) });
+        if (!data) return null;
+        const meeting = mergeMeeting(get().getMeetingById(id), data);
+        set({ meetings: insertMeetingByStart(meetings, meeting) });
+        return meeting;
+      } catch (error) {
+        logger.general.error('[MeetingsStore] Error trayendo reunión:', error);
+        return null;
+      }
+    },
+  };
+
+  async function read(range: MeetingRange, isNewest: () => boolean): Promise<void> {
+    const isSameAccount = watchAccount();
+    const isAwaited = () => isNewest() && isSameAccount();
+    try {
+      const { data, error } = await MeetingsService.getInstance().listMeetings(range);
+      if (!isAwaited()) {
+        logger.general.log('[MeetingsStore] Respuesta de un rango que ya no se mira, descartada');
+      } else if (data) {
+        if (error) logger.general.log('[MeetingsStore] Lista del caché:', error);
+        const meetings = data.toSorted((one, other) => one.startsAt - other.startsAt);
+        set({ meetings, isLoading: false, error: error ? 'LOAD_STALE' : null });
+        logger.general.log('[MeetingsStore]', meetings.length, 'reuniones cargadas');
+      } else {
+        set({ isLoading: false, error: error || 'LOAD_FAILED' });
+      }
+    } catch (error) {
+      logger.general.error('[MeetingsStore] Error cargando reuniones:', error);
+      if (isAwaited()) set({ isLoading: false, error: 'LOAD_FAILED' });
+    }
+  }
+}

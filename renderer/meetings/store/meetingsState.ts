@@ -1,0 +1,51 @@
+import type { StoreApi } from 'zustand';
+import type {
+  MeetingDraft,
+  MeetingJoin,
+  MeetingLanguages,
+  MeetingRange,
+  MeetingRecord,
+  MeetingRsvp,
+} from '../../core/meetings';
+
+export type CalendarView = 'day' | 'week' | 'list';
+
+export interface MeetingsState {
+  /** In the order of their starts. */
+  meetings: MeetingRecord[];
+  isLoading: boolean;
+  /** A meeting is being created or changed. */
+  isSaving: boolean;
+  /** The code of the last failure. "LOAD_STALE": these are the meetings this computer remembers. */
+  error: string | null;
+  /** The calendar's, in milliseconds. */
+  selectedDate: number;
+  view: CalendarView;
+  /** The meetings are kept by this window alone. */
+  isMock: boolean;
+
+  /** No action rejects. What failed is in `error`. */
+  loadMeetings(range?: MeetingRange): Promise<void>;
+  createMeeting(draft: MeetingDraft): Promise<MeetingRecord | null>;
+  createInstantMeeting(
+    title: string,
+    languages: MeetingLanguages,
+  ): Promise<{ meeting: MeetingRecord; join: MeetingJoin } | null>;
+  updateMeeting(id: string, changes: Partial<MeetingDraft>): Promise<MeetingRecord | null>;
+  /** Like the next one, shows at once and is taken back when the service refuses. */
+  rescheduleMeeting(id: string, startsAt: number, endsAt: number): Promise<boolean>;
+  setRsvp(id: string, rsvp: MeetingRsvp): Promise<boolean>;
+  cancelMeeting(id: string): Promise<boolean>;
+  regeneratePasscode(id: string): Promise<boolean>;
+  getMeetingById(id: string): MeetingRecord | undefined;
+  /** Asks the service. */
+  fetchMeeting(id: string): Promise<MeetingRecord | null>;
+
+  setSelectedDate(date: number): void;
+  setView(view: CalendarView): void;
+  clearError(): void;
+  setupSocketListeners(): () => void;
+}
+
+export type SetMeetings = StoreApi<MeetingsState>['setState'];
+export type GetMeetings = StoreApi<MeetingsState>['getState'];

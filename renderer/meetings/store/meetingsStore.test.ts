@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { readMeetingConversations, useMessagesStore } from '../../conversations';
+import type { MeetingDraft, MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import { messagingSocketService } from '../../core/sockets';
+import { signInAs } from '../../core/testing';
+import { MeetingsService } from '../../store';
+import { forgetMeetingsStore, MeetingsStore } from './meetingsStore';
+
+const HOUR = 3_600_000;
+const SOON = Date.now() + HOUR;
+
+const service = {
+  kind: 'mock',
+  listMeetings: vi.fn<MeetingsAdapter['listMeetings']>(),
+  getMeeting: vi.fn<MeetingsAdapter['getMeeting']>(),
+  createMeeting: vi.fn<MeetingsAdapter['createMeeting']>(),
+  updateMeeting: vi.fn<MeetingsAdapter['updateMeeting']>(),
+  setRsvp: vi.fn<MeetingsAdapter['setRsvp']>(),
+};
+
+const meeting = (id: string, fields: Partial<MeetingRecord> = {}) =>
+  ({
+    id,
+    startsAt: SOON,
+    endsAt: SOON + HOUR,
+    status: 'scheduled',
+    participants: [],
+    ...fields,
+  }) as MeetingRecord;
+
+/** An answer that comes when the test says so. */
+function later<Answer>() {
+  let answer = (_value: Answer) => {};
+  const end = new Promise<Answer>((resolve) => {
+    answer = resolve;
+  });
+  return { end, answer };
+}
+
+const state = () => MeetingsStore.getState();
+const ids = () => state().meetings.map(({ id }) => id);
+
+function switchAccount(id: string) {
+  signInAs(null);
+  forgetMeetingsStore();
+  signInAs(id);
+}
+
+beforeEach(() => {
+  MeetingsService.start(service as never);
+  vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  signInAs('ana');
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.resetAllMocks();
+  forgetMeetingsStore();
+  localStorage.clear();
+});
+
+describe('a load', () => {
+  it('is shared by those who look at the same days, and gives way to a newer one', async () => {
+    const [first, second] = [later(), later()];
+    service.listMeetings.mockReturnValueOnce(first.end as never);
+    service.listMeetings.mockReturnValueOnce(second.end as never);
+    const loads = [{ from: 1 }, { from: 1 }, { from: 2 }].map(state().loadMeetings);
+    expect(service.listMeetings).toHaveBeenCalledTimes(2);
+    second.answer({
+      success: true,
+      data: [meeting('b', { startsAt: 2 }), meeting('a', { startsAt: 1 })],
+    });
+    first.answer({ success: true, data: [meeting('old')] });
+    await Promise.all(loads);
+    expect([ids(), state().isLoading]).toEqual([['a', 'b'], false]);
+  });
+
+  it('of somebody who has left keeps nobody waiting', async () => {
+    const [anas, bens] = [later(), later()];
+    service.listMeetings.mockReturnValueOnce(anas.end as never);
+    service.listMeetings.mockReturnValueOnce(bens.end as never);
+    const load = state().loadMeetings({ from: 1 });
+    switchAccount('ben');
+    expect(state().isLoading).toBe(false);
+    const next = state().loadMeetings({ from: 1 });
+    anas.answer({ success: true, data: [meeting('of-ana')] });
+    await load;
+    expect([ids(), state().isLoading]).toEqual([[], true]);
+    bens.answer({ success: true, data: [meeting('of-ben')], error: 'HTTP 502' });
+    await next;
+    expect([ids(), state().error]).toEqual([['of-ben'], 'LOAD_STALE']);
+  });
+});
+
+it('lists a new meeting and its chat, unless its person has left', async () => {
+  service.createMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1') });
+  expect(await state().createMeeting({} as MeetingDraft)).toMatchObject({ id: 'm1' });
+  expect(readMeetingConversations('ana')).toMatchObject([{ id: 'm1', myRole: 'organizer' }]);
+
+  const answer = later();
+  service.createMeeting.mockReturnValueOnce(answer.end as never);
+  const creation = state().createMeeting({} as MeetingDraft);
+  switchAccount('ben');
+  expect(state().isSaving).toBe(false);
+  answer.answer({ success: true, data: meeting('m2') });
+  expect(await creation).toBeNull();
+  expect([ids(), readMeetingConversations('ben')]).toEqual([[], []]);
+});
+
+describe('a new time', () => {
+  const LATER = SOON + HOUR;
+
+  beforeEach(() => {
+    MeetingsStore.setState({ meetings: [meeting('m1', { passcode: '1234' }), meeting('m2')] });
+  });
+
+  it('shows at once, and keeps what the answer leaves out', async () => {
+    const answer = later();
+    service.updateMeeting.mockReturnValueOnce(answer.end as never);
+    const move = state().rescheduleMeeting('m1', LATER, LATER + HOUR);
+    expect(ids()).toEqual(['m2', 'm1']);
+    answer.answer({ success: true, data: meeting('m1', { startsAt: LATER }) });
+    expect(await move).toBe(true);
+    expect(state().getMeetingById('m1')?.passcode).toBe('1234');
+  });
+
+  it.each([
+    ['is taken back', undefined, SOON],
+    ['gives way to a newer one', SOON + 5, SOON + 5],
+  ])('that is refused %s', async (_name, changedTo, startsAt) => {
+    service.updateMeeting.mockImplementationOnce(async () => {
+      const others = state().meetings.filter(({ id }) => id !== 'm1');
+      if (changedTo) {
+        MeetingsStore.setState({ meetings: [...others, meeting('m1', { startsAt: changedTo })] });
+      }
+      return { success: false, error: 'NOT_UPDATED' };
+    });
+    expect(await state().rescheduleMeeting('m1', LATER, LATER + HOUR)).toBe(false);
+    expect([state().getMeetingById('m1')?.startsAt, state().error]).toEqual([
+      startsAt,
+      'NOT_UPDATED',
+    ]);
+  });
+
+  it('beyond the calendar is not even asked for, but an earlier one always is', async () => {
+    const farAway = SOON + 1000 * 24 * HOUR;
+    expect(await state().rescheduleMeeting('m1', farAway, farAway + HOUR)).toBe(false);
+    expect(await state().rescheduleMeeting('m1', SOON, SOON + HOUR)).toBe(true);
+    expect(service.updateMeeting).not.toHaveBeenCalled();
+    service.updateMeeting.mockResolvedValueOnce({ success: true });
+    expect(await state().rescheduleMeeting('m1', 1, 2)).toBe(true);
+  });
+});
+
+it.each([
+  ['a refusal', async () => ({ success: false }), 'RSVP_FAILED'],
+  ['no answer', () => Promise.reject(new Error('gone')), 'RSVP_FAILED'],
+])('takes a reply back after %s', async (_name, answer, error) => {
+  MeetingsStore.setState({ meetings: [meeting('m1', { myRsvp: 'tentative' })] });
+  service.setRsvp.mockImplementationOnce(answer);
+  const reply = state().setRsvp('m1', 'accepted');
+  expect(state().getMeetingById('m1')?.myRsvp).toBe('accepted');
+  expect(await reply).toBe(false);
+  expect([state().getMeetingById('m1')?.myRsvp, state().error]).toEqual(['tentative', error]);
+});
+
+it('follows what the service tells, reading a meeting once for many notices', async () => {
+  vi.useFakeTimers();
+  const listeners = new Map<string, (payload: unknown) => void>();
+  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+    listeners.set(event, listener as never);
+  });
+  const tell = (event: string, payload: unknown) => listeners.get(event)?.(payload);
+  MeetingsStore.setState({ meetings: [meeting('m1')] });
+  service.getMeeting.mockResolvedValue({ success: false, error: 'NOT_FOUND' });
+  const stop = state().setupSocketListeners();
+  tell('meeting_started', { meeting_id: 'm1' });
+  expect(state().getMeetingById('m1')?.status).toBe('live');
+  tell('meeting_updated', { meeting_id: 'm1' });
+  await vi.advanceTimersByTimeAsync(300);
+  tell('meeting_invited', { meeting_id: 'm1' });
+  tell('meeting_updated', {});
+  await vi.advanceTimersByTimeAsync(499);
+  expect(service.getMeeting).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(service.getMeeting).toHaveBeenCalledExactlyOnceWith('m1');
+  expect(ids()).toEqual([]);
+
+  tell('meeting_updated', { meeting_id: 'm1' });
+  stop();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(service.getMeeting).toHaveBeenCalledOnce();
+});

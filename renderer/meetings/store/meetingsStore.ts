@@ -1,0 +1,40 @@
+import { create } from 'zustand';
+import { MeetingsApi } from '../../core/meetings';
+import { MeetingsService } from '../../store';
+import { createChanges } from './changes';
+import { createLoading, forgetLoad } from './loading';
+import type { MeetingsState } from './meetingsState';
+import { createSaving } from './saving';
+import { startOfDay } from './scheduleWindow';
+import { listenToMeetings } from './socketNotices';
+
+// Every window with meetings loads this file before it shows anything.
+const { isMock } = MeetingsService.start(new MeetingsApi());
+
+const EMPTY = {
+  meetings: [],
+  isLoading: false,
+  isSaving: false,
+  error: null,
+};
+
+/** The meetings that the window's screens show. */
+export const MeetingsStore = create<MeetingsState>()((set, get) => ({
+  ...EMPTY,
+  selectedDate: startOfDay(Date.now()),
+  view: 'week',
+  isMock,
+  ...createLoading(set, get),
+  ...createSaving(set, get),
+  ...createChanges(set, get),
+  setSelectedDate: (selectedDate) => set({ selectedDate }),
+  setView: (view) => set({ view }),
+  clearError: () => set({ error: null }),
+  setupSocketListeners: () => listenToMeetings(set, get),
+}));
+
+/** The next person has meetings of their own, and waits for nothing that this one began. */
+export function forgetMeetingsStore(): void {
+  forgetLoad();
+  MeetingsStore.setState(EMPTY);
+}

@@ -1,0 +1,80 @@
+import i18next from 'i18next';
+import { addOrganizerMeetingConversation, useMessagesStore } from '../../conversations';
+import { logger } from '../../core/log';
+import { MeetingErrorCodes, type MeetingsResult } from '../../core/meetings';
+import { showNotice } from '../../core/notices';
+import { currentAccountId } from '../../core/session';
+import { MeetingsService, watchAccount } from '../../store';
+import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
+import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
+
+type Saving = Pick<MeetingsState, 'createMeeting' | 'createInstantMeeting' | 'updateMeeting'>;
+
+export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
+  return {
+    async createMeeting(draft) {
+      const service = MeetingsService.getInstance();
+      const result = await save(() => service.createMeeting(draft), {
+        fallback: 'CREATE_FAILED',
+        complaint: '[MeetingsStore] Error creando reunión:',
+      });
+      if (!result?.data) return null;
+      const { data: meeting, correosSinEnviar } = result;
+      set({ meetings: insertMeetingByStart(get().meetings, meeting) });
+      const accountId = currentAccountId();
+      if (accountId) {
+        addOrganizerMeetingConversation(accountId, meeting);
+        void useMessagesStore.getState().loadConversations();
+      }
+      if (correosSinEnviar) showNotice(i18next.t('meetings.errors.emailsNotSent'), 'warning');
+      return meeting;
+    },
+
+    async createInstantMeeting(title, languages) {
+      const service = MeetingsService.getInstance();
+      const result = await save(() => service.createInstantMeeting(title, languages), {
+        fallback: 'CREATE_FAILED',
+        complaint: '[MeetingsStore] Error creando reunión instantánea:',
+      });
+      if (!result?.data) return null;
+      set({ meetings: insertMeetingByStart(get().meetings, result.data.meeting) });
+      return result.data;
+    },
+
+    async updateMeeting(id, changes) {
+      const before = get().getMeetingById(id);
+      const service = MeetingsService.getInstance();
+      const result = await save(() => service.updateMeeting(id, changes), {
+        fallback: 'UPDATE_FAILED',
+        complaint: '[MeetingsStore] Error actualizando reunión:',
+      });
+      if (result?.error === MeetingErrorCodes.NOT_FOUND) {
+        set({ meetings: withoutMeeting(get().meetings, id) });
+      }
+      if (!result?.data) return null;
+      const meeting = mergeMeeting(before, result.data);
+      set({ meetings: insertMeetingByStart(get().meetings, meeting) });
+      // The change itself stands.
+      if (result.invitacionRechazada) set({ error: MeetingErrorCodes.INVITE_NOT_ALLOWED });
+      return meeting;
+    },
+  };
+
+  /** Nothing when it failed badly, or when its person has left meanwhile. */
+  async function save<Result extends MeetingsResult<unknown>>(
+    request: () => Promise<Result>,
+    { fallback, complaint }: { fallback: string; complaint: string },
+  ): Promise<Result | undefined> {
+    const isSameAccount = watchAccount();
+    set({ isSaving: true, error: null });
+    let result: Result | undefined;
+    try {
+      result = await request();
+    } catch (error) {
+      logger.general.error(complaint, error);
+    }
+    if (!isSameAccount()) return undefined;
+    set({ isSaving: false, error: result?.data ? null : result?.error || fallback });
+    return result;
+  }
+}

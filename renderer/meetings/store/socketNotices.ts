@@ -1,0 +1,61 @@
+import { setMeetingConversationStatus, useMessagesStore } from '../../conversations';
+import { logger } from '../../core/log';
+import { type MeetingStatus, parseMeetingRef } from '../../core/meetings';
+import { currentAccountId } from '../../core/session';
+import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { insertMeetingByStart } from './meetingList';
+import type { GetMeetings, SetMeetings } from './meetingsState';
+
+/** One change often brings several notices. */
+const MEETING_REFETCH_DELAY_MS = 500;
+
+/** Keeps the meetings, and the list of their chats, as the service tells. */
+export function listenToMeetings(set: SetMeetings, get: GetMeetings): () => void {
+  const reads = new Map<string, ReturnType<typeof setTimeout>>();
+
+  function readSoon(id: string): void {
+    clearTimeout(reads.get(id));
+    const read = () => {
+      reads.delete(id);
+      void get().fetchMeeting(id);
+    };
+    reads.set(id, setTimeout(read, MEETING_REFETCH_DELAY_MS));
+  }
+
+  function setStatus(id: string, status: MeetingStatus): void {
+    if (setMeetingConversationStatus(currentAccountId(), id, status)) {
+      void useMessagesStore.getState().loadConversations();
+    }
+    const { meetings, getMeetingById } = get();
+    const meeting = getMeetingById(id);
+    if (!meeting || meeting.status === status) return;
+    set({ meetings: insertMeetingByStart(meetings, { ...meeting, status }) });
+  }
+
+  /** A notice that names no meeting tells nothing. */
+  const about = (act: (id: string) => void) => (payload: unknown) => {
+    const meeting = parseMeetingRef(payload);
+    if (meeting) act(meeting.meetingId);
+  };
+
+  const removeListeners = addListeners<MessagingEvents>(messagingSocketService, {
+    meeting_invited: about((id) => {
+      logger.general.log('[Meetings] Invitación recibida:', id);
+      readSoon(id);
+    }),
+    meeting_updated: about(readSoon),
+    meeting_cancelled: about((id) => {
+      logger.general.log('[Meetings] Reunión cancelada:', id);
+      setStatus(id, 'cancelled');
+    }),
+    meeting_started: about((id) => setStatus(id, 'live')),
+    meeting_ended: about((id) => setStatus(id, 'ended')),
+  });
+  logger.general.log('[Meetings] Escuchando avisos de reuniones');
+
+  return () => {
+    for (const timer of reads.values()) clearTimeout(timer);
+    reads.clear();
+    removeListeners();
+  };
+}
