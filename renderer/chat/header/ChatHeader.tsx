@@ -35,7 +35,15 @@ export function ChatHeader(props: ChatHeaderProps) {
   const name = isGroup ? username : contact?.displayName || contact?.username || username;
   const presence = !isGroup && (isOnline ? t('chat.online') : lastSeenOf(contact, t));
   const face = (
-    <AvatarPicker size={40} editable={false} isGroup={isGroup} userId={name} avatarUrl={picture} />
+    // Without the key it might go on showing the picture of the conversation before.
+    <AvatarPicker
+      key={props.conversationId}
+      size={40}
+      editable={false}
+      isGroup={isGroup}
+      userId={name}
+      avatarUrl={picture}
+    />
   );
 
   return (
