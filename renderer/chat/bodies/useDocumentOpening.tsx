@@ -31,7 +31,11 @@ export function useDocumentOpening(
 
   const open = async () => {
     const opener = getFileOpener();
-    if (!localPath || !opener) return;
+    if (!localPath) return;
+    if (!opener) {
+      logger.messaging.warn('[DocumentMessage] openFileWithSystem no disponible');
+      return;
+    }
     setProblem(undefined);
     logger.messaging.log('[DocumentMessage] Abriendo archivo:', localPath);
     const answer = await opener
@@ -45,7 +49,9 @@ export function useDocumentOpening(
       change({ localPath: null });
     } else {
       const isRefused = answer.error === 'EXTENSION_NO_PERMITIDA';
-      logger.messaging.warn('[DocumentMessage] Error abriendo archivo:', answer.error);
+      if (isRefused) {
+        logger.messaging.warn('[DocumentMessage] Tipo de archivo no permitido para abrir');
+      } else logger.messaging.error('[DocumentMessage] Error abriendo archivo:', answer.error);
       setProblem({ path: localPath, isRefused });
     }
   };

@@ -7,8 +7,18 @@ import { showErrorNotice } from '../../core/notices';
 import { watchAccount } from '../../store';
 import { getFileOpener, saveWithDialog } from '../helpers';
 
-/** The views' names in the log. */
+/** The views' names in the log, and what they say there. */
 const TAGS = { image: 'ImageMessage', video: 'VideoMessage', document: 'DocumentMessage' };
+const DOWNLOAD_FAILED = {
+  image: 'Error downloading image:',
+  video: 'Error downloading video:',
+  document: '[DocumentMessage] Error downloading document:',
+};
+const SAVING_FAILED = {
+  image: '[ImageMessage] Error guardando imagen:',
+  video: '[VideoMessage] Error guardando vídeo:',
+  document: '[DocumentMessage] Error saving document:',
+};
 
 /** When there is no file where it should be. A document is offered for download again. */
 const WHEN_GONE = {
@@ -89,7 +99,7 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
     if (answer.success) {
       keepPath(answer.localPath);
     } else {
-      logger.messaging.error(`[${tag}] Error downloading ${kind}:`, answer.error);
+      logger.messaging.error(DOWNLOAD_FAILED[kind], answer.error);
       change({ status: 'failed' });
       tellStore({ file_status: 'failed' });
     }
@@ -109,7 +119,7 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
       if (result === 'sin-dialogo') await getFileOpener()?.open(path, fileName);
       if (result === 'no-esta') change(WHEN_GONE[kind]);
     } catch (error) {
-      logger.messaging.error(`[${tag}] Error guardando:`, error);
+      logger.messaging.error(SAVING_FAILED[kind], error);
     } finally {
       setIsSaving(false);
     }

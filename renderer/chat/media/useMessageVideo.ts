@@ -16,8 +16,14 @@ export function usePoster({ thumbnail_local_path, thumbnail_url, group_id }: Mes
     if (!thumbnail_url) return null;
     const copy = await fetchServerFile(thumbnail_url, group_id);
     if (copy.ok) return copy.file;
-    const cause = copy.reason === 'failed' ? copy.cause : copy.reason;
-    logger.messaging.warn('[VideoMessage] Error cargando thumbnail:', cause);
+    if (copy.reason === 'not-ours') {
+      logger.messaging.warn('[VideoMessage] Miniatura de fuera del servidor, no se pide');
+    } else if (copy.reason === 'gone') {
+      logger.messaging.warn('[VideoMessage] Thumbnail no encontrado (404)');
+    } else {
+      const cause = copy.reason === 'failed' ? copy.cause : copy.reason;
+      logger.messaging.error('[VideoMessage] Error cargando thumbnail:', cause);
+    }
     return null;
   }, [thumbnail_local_path, thumbnail_url, group_id]);
   return useLoadedFile(load);

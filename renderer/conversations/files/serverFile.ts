@@ -37,10 +37,13 @@ export function fileReference(fileId: string): string {
   return `${API_FILES_DOWNLOAD}/${encodeURIComponent(fileId)}`;
 }
 
+/** What the views that ask show, in the words of the log. */
+const CALLED = { VideoMessage: 'Video', DocumentMessage: 'Documento' };
+
 /** Whether the service says that it no longer has a message's file. Never rejects. */
 export async function isGoneFromServer(
   { file_url, file_id, group_id }: Pick<MessageRow, 'file_url' | 'file_id' | 'group_id'>,
-  tag: string,
+  tag: keyof typeof CALLED,
 ): Promise<boolean> {
   const address =
     serverAddress(file_url, group_id) ??
@@ -50,10 +53,11 @@ export async function isGoneFromServer(
     const headers = await authHeader();
     if (!headers.Authorization) return false;
     const { status } = await fetchWithTimeout(address, { method: 'HEAD', headers }, (it) => it);
-    if (status === 404) logger.messaging.warn(`[${tag}] No encontrado en servidor (404)`);
+    if (status === 404)
+      logger.messaging.warn(`[${tag}] ${CALLED[tag]} no encontrado en servidor (404)`);
     return status === 404;
   } catch (error) {
-    logger.messaging.error(`[${tag}] Error verificando en servidor:`, error);
+    logger.messaging.error(`[${tag}] Error verificando ${CALLED[tag].toLowerCase()}:`, error);
     return false;
   }
 }

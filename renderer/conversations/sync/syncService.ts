@@ -88,12 +88,14 @@ export class SyncService {
   }
 
   performFullSync(resourceTypes = ['all'], options: SyncOptions = {}): Promise<boolean> {
-    return this.start((run) => this.fetchEverything(run, resourceTypes, options));
+    return this.start('FULL SYNC', (run) => this.fetchEverything(run, resourceTypes, options));
   }
 
   performIncrementalSync(resourceTypes = ['all']): Promise<boolean> {
     const token = this.state.lastSyncToken;
-    if (token) return this.start((run) => this.fetchChanges(run, token, resourceTypes));
+    if (token) {
+      return this.start('INCREMENTAL SYNC', (run) => this.fetchChanges(run, token, resourceTypes));
+    }
     logger.messaging.log('[SyncService] No hay sync token, haciendo full sync');
     return this.performFullSync(resourceTypes);
   }
@@ -105,7 +107,7 @@ export class SyncService {
     logger.messaging.log('[SyncService] Sync token eliminado');
   }
 
-  private async start(work: (run: SyncRun) => Promise<void>): Promise<boolean> {
+  private async start(name: string, work: (run: SyncRun) => Promise<void>): Promise<boolean> {
     const userId = currentAccountId();
     if (this.run?.isCurrent()) {
       logger.messaging.warn('[SyncService] Ya hay una sincronizacion en curso');
@@ -129,11 +131,11 @@ export class SyncService {
       return true;
     } catch (error) {
       if (run.isCurrent()) {
-        logger.messaging.error('[SyncService] Error en la sincronizacion:', error);
+        logger.messaging.error(`[SyncService] Error en ${name}:`, error);
         this.state.syncError = (error as Error).message;
       } else {
         logger.messaging.warn(
-          '[SyncService] La cuenta cambio durante la sincronizacion: se descarta',
+          '[SyncService] La cuenta ha cambiado a media sincronización: no se guarda más',
         );
       }
       return false;

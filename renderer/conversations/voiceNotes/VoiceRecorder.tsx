@@ -49,7 +49,12 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
 
   async function cancel(): Promise<void> {
     if (phaseNow.current !== 'recording') return;
-    await service.cancelRecording();
+    try {
+      await service.cancelRecording();
+    } catch (error) {
+      logger.messaging.error('[VoiceRecorder] Error cancelling recording:', error);
+      return;
+    }
     enter('idle');
     onRecordingCancelled();
   }

@@ -36,7 +36,7 @@ export function useVoiceAudioSource(message: VoiceFile): AudioSource {
 /** A playable address of the spoken translation; empty where it can't be read. */
 export function useTranslatedAudio(path: string | null | undefined): string {
   const [source, setSource] = useState(NOTHING);
-  useEffect(() => showAudio(() => findLocally(path), setSource), [path]);
+  useEffect(() => showAudio(() => findLocally(path, 'archivo de audio'), setSource), [path]);
   return source.url;
 }
 
@@ -65,7 +65,7 @@ function showAudio(
 
 async function findVoiceAudio(message: VoiceFile, onDownload: () => void): Promise<Found> {
   const { file_local_path, file_url, file_id, group_id } = message;
-  const local = await findLocally(file_local_path);
+  const local = await findLocally(file_local_path, 'archivo local');
   if ('file' in local) return local;
   onDownload();
   let answer = await fetchServerFile(file_url, group_id);
@@ -77,12 +77,12 @@ async function findVoiceAudio(message: VoiceFile, onDownload: () => void): Promi
   return { missing: answer.reason === 'gone' ? 'gone' : 'unreachable' };
 }
 
-async function findLocally(path: string | null | undefined): Promise<Found> {
+async function findLocally(path: string | null | undefined, what: string): Promise<Found> {
   if (!path) return { missing: 'gone' };
   const local = await openLocalFile(path);
   if (local.ok) return local;
   if (local.reason === 'unreadable') {
-    logger.messaging.error('[VoiceMessageBubble] Error leyendo archivo local:', local.cause);
+    logger.messaging.error(`[VoiceMessageBubble] Error leyendo ${what}:`, local.cause);
   }
   return { missing: 'gone' };
 }

@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
+import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
 import { getAutoTranslate } from '../../core/storage';
 import type { VoiceGender } from '../../core/ui';
@@ -102,7 +103,9 @@ export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMess
 
     async process(order: TranslationOrder): Promise<void> {
       if (!url || awaited.current) return;
-      setError(await translate(url, order));
+      const failure = await translate(url, order);
+      if (failure) logger.messaging.error('[VoiceMessageBubble] Error en procesamiento:', failure);
+      setError(failure);
     },
 
     changeDisplayOptions(options: VoiceNoteDisplayOptions): void {

@@ -27,7 +27,9 @@ export async function groupDelivered(
   needs: HandlerNeeds,
   { message_id: id, delivered_to_all }: MessagingEvents['group_message_delivered'],
 ): Promise<void> {
-  if (isId(id) && delivered_to_all !== false) await raise(needs, id, { delivered: 1 });
+  if (!isId(id) || delivered_to_all === false) return;
+  const failure = 'No se pudo marcar el mensaje de grupo como entregado';
+  await raise(needs, id, { delivered: 1 }, failure);
 }
 
 /** The service took the message, or refused it. */
@@ -36,7 +38,8 @@ export async function sendStatusUpdate(
   { message_id: id }: MessagingEvents['message_sent'],
   send_status: SendStatus,
 ): Promise<void> {
-  if (isId(id)) await keepAndShow(needs, id, { send_status });
+  if (!isId(id)) return;
+  await keepAndShow(needs, id, { send_status }, 'No se pudo guardar el estado de envío');
 }
 
 export async function fileExpired(
@@ -45,18 +48,20 @@ export async function fileExpired(
 ): Promise<void> {
   if (!isId(id)) return;
   logger.messaging.warn('⚠️ [MessagesStore] Archivo caducado:', id);
-  await keepAndShow(needs, id, { file_status: 'expired' });
+  const failure = 'No se pudo marcar el archivo como caducado';
+  await keepAndShow(needs, id, { file_status: 'expired' }, failure);
 }
 
 async function raise(
   needs: HandlerNeeds,
   id: string,
   marks: Pick<MessageRow, 'delivered' | 'read'>,
+  failure = 'Error actualizando BD',
 ): Promise<void> {
   const shown = needs.get().messages.find((message) => message.id === id);
   const hasMarks = shown?.delivered === 1 && (shown.read === 1 || !marks.read);
   if (hasMarks) return;
-  await keepAndShow(needs, id, marks);
+  await keepAndShow(needs, id, marks, failure);
   void needs.get().refreshConversationOf(id);
 }
 
@@ -65,11 +70,12 @@ async function keepAndShow(
   { set }: HandlerNeeds,
   id: string,
   changes: Partial<MessageRow>,
+  failure: string,
 ): Promise<void> {
   try {
     await database.updateMessage(id, changes);
   } catch (error) {
-    logger.messaging.error('❌ [MessagesStore] Error actualizando BD:', error);
+    logger.messaging.error(`❌ [MessagesStore] ${failure}:`, error);
   }
   set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
 }
