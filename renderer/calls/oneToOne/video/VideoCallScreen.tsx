@@ -5,10 +5,12 @@ import { AuthStore } from '../../../core/session';
 import { Button, classNames, Spinner } from '../../../core/ui';
 import { visibleUsername } from '../../../people';
 import {
+  BackgroundEffectPicker,
   isServiceParticipant,
   useCallDuration,
   useKeepScreenAwake,
   useLiveKitTracks,
+  useVideoEffects,
   VideoView,
 } from '../../../rooms';
 import {
@@ -33,6 +35,7 @@ export function VideoCallScreen() {
   const { t } = useTranslation();
   const videoCall = useVideoCall(call);
   const { media, translator, connectedAt } = videoCall;
+  const background = useVideoEffects(media.room);
   const volumes = useVolumeSettings('VideoCall');
   const { originalVoiceSettings, translationVolumeSettings } = volumes;
   useLiveKitTracks({
@@ -63,6 +66,7 @@ export function VideoCallScreen() {
       showCamera
       cameraEnabled={media.isCameraEnabled}
       onToggleCamera={videoCall.toggleCamera}
+      backgroundEffect={<BackgroundEffectPicker state={background} />}
       speakerEnabled={!volumes.silenciado}
       onToggleSpeaker={volumes.alternarSilencio}
       onEndCall={videoCall.hangUp}
