@@ -52,17 +52,22 @@ export async function startCaller(
     },
     press: (page: Page, name: string) => button(page, name).click(),
 
-    /** From the conversation to the set-up of an audio call. */
-    async openSetup(name: string): Promise<void> {
+    /** From the conversation to the set-up of a call. */
+    async openSetup(name: string, kind: 'call' | 'videoCall' = 'call'): Promise<void> {
       const conversations = main.getByRole('list', { name: texts.tabs.messages });
       await conversations.getByRole('button', { name }).first().click();
-      await button(main, texts.chat.call).click();
+      await button(main, texts.chat[kind]).click();
     },
 
     /** Waits until exactly these voices are heard, each at its volume in percent. */
     async hears(page: Page, ...percents: number[]): Promise<void> {
       const wanted = percents.toSorted((one, other) => one - other);
       await expect.poll(() => page.evaluate(volumesOfVoices), PATIENCE).toEqual(wanted);
+    },
+
+    /** Waits until so many pictures move, the person's own included. */
+    async sees(page: Page, count: number): Promise<void> {
+      await expect.poll(() => page.evaluate(countMovingPictures), PATIENCE).toBe(count);
     },
   };
 }
@@ -101,6 +106,21 @@ async function volumesOfVoices(): Promise<number[]> {
     .filter(({ volume }, index) => volume > 0 && (loudness[index] ?? 0) > 0.05)
     .map(({ volume }) => Math.round(volume * 100))
     .toSorted((one, other) => one - other);
+}
+
+async function countMovingPictures(): Promise<number> {
+  const videos = [...document.querySelectorAll('video')];
+  const [width, height] = [64, 36];
+  const canvas = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  const look = () =>
+    videos.map((video) => {
+      canvas?.drawImage(video, 0, 0, width, height);
+      return canvas?.getImageData(0, 0, width, height).data.join();
+    });
+  const before = look();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  const after = look();
+  return before.filter((picture, index) => picture !== after[index]).length;
 }
 
 /** What one of the sample people says; the fake microphone repeats it. */

@@ -1,37 +1,22 @@
 import { afterAll, beforeAll, it, vi } from 'vitest';
-import { next, startTestService, type TestService, textMessage } from '../../service/testing';
-import { type Caller, startCaller } from './caller';
+import type { Caller } from './caller';
+import { startTwoCallers, type TwoCallers } from './twoCallers';
 
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000 });
 
 const CHLOE = 'Chloé Martin';
 
-let service: TestService;
+let callers: TwoCallers;
 let ana: Caller;
 let ben: Caller;
 
 beforeAll(async () => {
-  service = await startTestService({ sampleWorld: true });
-  const users = [
-    await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' }),
-    await service.signUp('ben', { preferred_language: 'fr', voice_gender: 'male' }),
-  ] as const;
-  const socket = service.connect('/messaging', users[1].token);
-  const sent = next(socket, 'message_sent');
-  socket.emit('send_message', textMessage({ receiver_id: users[0].id }, 'On se parle ?'));
-  await sent;
-  socket.disconnect();
-  [ana, ben] = await Promise.all([
-    startCaller(service.origin, users[0], 'es'),
-    startCaller(service.origin, users[1], 'fr'),
-  ]);
+  callers = await startTwoCallers();
+  ({ ana, ben } = callers);
 });
 
-afterAll(async () => {
-  await Promise.all([ana, ben].map((caller) => caller?.quit()));
-  await service?.close();
-});
+afterAll(() => callers?.quit());
 
 /** From the press on the telephone until both are in the call. */
 async function talk(theirLanguage?: string) {
