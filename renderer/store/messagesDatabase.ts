@@ -215,13 +215,25 @@ export class MessagesDatabase {
     ).catch(() => []);
   }
 
-  /** Answers which messages the service never confirmed. */
-  async markOldPendingAsFailed(ageMs = PENDING_GIVEN_UP_AFTER_MS): Promise<string[]> {
+  /**
+   * Answers which messages the service never confirmed, or lack the file that they were to bring.
+   * Those whose file is being uploaded have time.
+   */
+  async markOldPendingAsFailed(
+    uploading: string[] = [],
+    ageMs = PENDING_GIVEN_UP_AFTER_MS,
+  ): Promise<string[]> {
     const failed = await select<{ id: string }>(
       'Error marking old messages as failed',
-      `UPDATE messages SET send_status = 'failed'
-      WHERE send_status = 'pending' AND sent_at < ? RETURNING id`,
-      [Date.now() - ageMs],
+      // The file was lent by a page that may have ended.
+      `UPDATE messages SET send_status = 'failed',
+        file_local_path = iif(file_id IS NULL, NULL, file_local_path)
+      WHERE send_status = 'pending' AND id NOT IN (SELECT value FROM json_each(?))
+        AND (sent_at < ? OR (
+          file_id IS NULL AND message_type IN ('image', 'video', 'audio', 'document')
+        ))
+      RETURNING id`,
+      [JSON.stringify(uploading), Date.now() - ageMs],
     ).catch(() => []);
     if (failed.length > 0) {
       logger.messaging.warn(

@@ -177,6 +177,32 @@ it('gives up messages that the service never confirmed', async () => {
   expect(await messages.getMessage('old')).toMatchObject({ send_status: 'failed' });
 });
 
+it('gives up a message whose file went with the page that was uploading it', async () => {
+  const started = { send_status: 'pending', sent_at: Date.now(), message_type: 'image' } as const;
+  await send('lost', { ...started, file_local_path: 'blob:1' });
+  await send('uploaded', { ...started, file_id: 'f1', file_local_path: '/media/f1' });
+  await send('uploading', { ...started, sent_at: 1 });
+  expect(await messages.markOldPendingAsFailed(['uploading'])).toEqual(['lost']);
+  expect(await messages.getMessage('lost')).toMatchObject({ file_local_path: null });
+});
+
+it('keeps a translation only of what a message says', async () => {
+  await send('m1', { text: 'Good morning', is_local: 0 });
+  const message = { id: 'm1', text: 'Good morning' };
+  const translation = { text: 'Buenos días', language: 'es' };
+  const editedAt = Date.now() + 60_000;
+  await messages.updateMessage('m1', { edited_at: editedAt });
+  const stored = {
+    translated_text: 'Buenos días',
+    translated_to: 'es',
+    translation_timestamp: editedAt,
+  };
+  expect(await messages.storeTranslation(message, translation)).toEqual(stored);
+  await messages.updateMessage('m1', { text: 'Good evening', translated_text: null });
+  expect(await messages.storeTranslation(message, translation)).toBeNull();
+  expect(await messages.getMessage('m1')).toMatchObject({ translated_text: null });
+});
+
 describe('a conversation', () => {
   it('is told from all others by an index, whatever is asked of its messages', async () => {
     const { database } = store;

@@ -10,7 +10,7 @@ export function isComposing({ nativeEvent }: KeyboardEvent): boolean {
 
 /**
  * Puts something where the caret is, or in place of what is selected, and the caret behind it.
- * Answers the new text; without a field, the addition stands at the end.
+ * Answers the new text; without a field, the addition stands at the end. A full field stays as it is.
  */
 export function insertAtCaret(
   field: HTMLTextAreaElement | null,
@@ -18,7 +18,10 @@ export function insertAtCaret(
   added: string,
 ): string {
   if (!field) return text + added;
-  field.setRangeText(added, field.selectionStart, field.selectionEnd, 'end');
+  const { selectionStart, selectionEnd, maxLength, value } = field;
+  const length = value.length - (selectionEnd - selectionStart) + added.length;
+  if (maxLength >= 0 && length > maxLength) return value;
+  field.setRangeText(added, selectionStart, selectionEnd, 'end');
   return field.value;
 }
 

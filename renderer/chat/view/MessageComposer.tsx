@@ -70,8 +70,6 @@ export function MessageComposer(props: MessageComposerProps) {
   }, [hidden, focusFor]);
 
   const change = (next: string) => {
-    // Typing ends there by itself, an emoji does not.
-    if (next.length > MAX_LENGTH) return;
     setText(next);
     props.onType?.();
     link.follow(next);

@@ -99,8 +99,7 @@ export function sendGroupFileMessage(groupId: string, message: FileMessage): Pro
     try {
       const uploaded = await uploadFile(started, message, '', groupId);
       checkAccount();
-      // Of a long upload, the message may have been given up meanwhile.
-      await database.updateMessage(started.id, { ...uploaded, send_status: 'pending' });
+      await database.updateMessage(started.id, uploaded);
       checkAccount();
       const row = { ...started, ...uploaded };
       messagingSocketService.sendMessage(withoutSender(row));
@@ -116,9 +115,10 @@ export function sendGroupFileMessage(groupId: string, message: FileMessage): Pro
 
 /** For each new connection. The service tells a repetition by its id. */
 export async function retryPendingMessages(): Promise<void> {
+  const isSameAccount = watchAccount();
   try {
     const pending = (await database.getPendingMessages()).filter(isComplete);
-    if (pending.length === 0) return;
+    if (pending.length === 0 || !isSameAccount()) return;
     for (const row of pending) messagingSocketService.sendMessage(toRecord(row));
     logger.messaging.log(
       `🔄 [retryPending] ${pending.length} pendiente(s) reenviado(s) (mismo id, el servidor deduplica)`,

@@ -88,7 +88,8 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
 
     async marcarColgadosComoFallidos() {
       try {
-        const ids = await MessagesDatabase.getInstance().markOldPendingAsFailed();
+        const uploading = get().uploads.flatMap(({ messageId }) => messageId ?? []);
+        const ids = await MessagesDatabase.getInstance().markOldPendingAsFailed(uploading);
         const failed = new Map(ids.map((id) => [id, { send_status: 'failed' } as const]));
         set(({ messages }) => ({ messages: changeMessages(messages, failed) }));
       } catch (error) {
