@@ -9,6 +9,13 @@ export {
   safeDecodeUri,
 } from './meetingLinks';
 export type * from './meetingRecords';
+export {
+  canChangeRoleOf,
+  isAllowedByControl,
+  isMeetingControl,
+  isOrganizerOrCopresenter,
+  type MeetingStanding,
+} from './meetingRights';
 export type * from './meetingsAdapter';
 export { MeetingsApi } from './meetingsApi';
 export * from './meetingValues';

@@ -14,5 +14,6 @@ export { parseTranscriptPacket, type TranscriptPacket } from './transcriptPacket
 export { transcriptFileName, transcriptToText } from './transcriptText';
 export { type GuestTranslation, useGuestTranslation } from './useGuestTranslation';
 export { type MeetingSubtitles, useMeetingSubtitles } from './useMeetingSubtitles';
+export { useRoomSubtitles } from './useRoomSubtitles';
 export { type RoomTranscript, useRoomTranscript } from './useRoomTranscript';
 export { useSpeakerCaptions } from './useSpeakerCaptions';

@@ -5,7 +5,7 @@ import './RoomControl.css';
 export interface RoomControlProps extends Omit<IconButtonProps, 'size' | 'variant'> {
   /** Of a switch. */
   isPressed?: boolean;
-  /** Of a device that is off: the person isn't heard or seen. */
+  /** Of a microphone or a camera: while it is off, the person isn't heard or seen. */
   isOff?: boolean;
   /** Ends the call, or leaves the meeting. */
   isEnd?: boolean;
@@ -17,10 +17,11 @@ export function RoomControl({ isPressed, isOff, isEnd, className, ...rest }: Roo
     <IconButton
       size="icon-lg"
       variant={isEnd ? 'danger' : 'ghost'}
-      aria-pressed={isPressed}
+      aria-pressed={isOff === undefined ? isPressed : !isOff}
       className={classNames(
         'room-control',
         isEnd && 'room-control-end',
+        isOff === false && 'room-control-device',
         isOff && 'room-control-off',
         className,
       )}

@@ -12,8 +12,8 @@ import { useLatest } from './useLatest';
 export interface MeetingRoomOptions
   extends RoomWishes,
     Omit<MeetingRoomScreen, 'getWishes' | 'show'> {
-  /** What each person speaks, by identity. */
-  spokenLanguages: Record<string, string>;
+  /** What each person speaks, by identity, where that is known before the room is there. */
+  spokenLanguages?: Record<string, string>;
 }
 
 export interface MeetingRoomJoin extends MeetingRoomState {
@@ -51,7 +51,7 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
   useEffect(() => {
     subscription?.setTranslationEnabled(translationActive);
     subscription?.setMyLanguage(listenLanguage);
-    for (const [identity, language] of Object.entries(spokenLanguages)) {
+    for (const [identity, language] of Object.entries(spokenLanguages ?? {})) {
       subscription?.setParticipantLanguage(identity, language);
     }
   }, [subscription, translationActive, listenLanguage, spokenLanguages]);

@@ -1,0 +1,38 @@
+import { type MeetingControl, type MeetingRole, parseMeetingControl } from './meetingValues';
+
+/** Who somebody is in a meeting, for what he or she may do there. */
+export interface MeetingStanding {
+  rol?: MeetingRole;
+  esInvitado: boolean;
+}
+
+export function isOrganizerOrCopresenter(role: MeetingRole | undefined): boolean {
+  return role === 'organizer' || role === 'copresenter';
+}
+
+export function canChangeRoleOf(mine: MeetingRole | undefined, theirs: MeetingRole): boolean {
+  return mine === 'organizer' && theirs !== 'organizer';
+}
+
+export function isMeetingControl(value: unknown): value is MeetingControl {
+  return parseMeetingControl(value) !== undefined;
+}
+
+/** A meeting that doesn't tell who may leaves it to everybody. */
+export function isAllowedByControl(
+  control: MeetingControl | undefined,
+  { rol, esInvitado }: MeetingStanding,
+): boolean {
+  switch (control) {
+    case undefined:
+    case 'everyone':
+    case 'anyone':
+      return true;
+    case 'accounts_only':
+      return !esInvitado;
+    case 'organizer':
+      return isOrganizerOrCopresenter(rol);
+    default:
+      return false;
+  }
+}

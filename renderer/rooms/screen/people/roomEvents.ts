@@ -1,0 +1,38 @@
+import { type MeetingRole, parseMeetingRole } from '../../../core/meetings';
+import { asRecord } from '../../../core/net';
+
+/** Somebody's role in the meeting has changed. */
+export interface RoleEvent {
+  identidad: string;
+  papel: MeetingRole;
+  /** The identity of who changed it. */
+  porQuien?: string;
+}
+
+/** What somebody may do in the meeting's chat, beside its rule for all; absent where that holds. */
+export interface PermissionEvent {
+  identidad: string;
+  chat?: boolean;
+  files?: boolean;
+  porQuien?: string;
+}
+
+export function parseRoleEvent(payload: unknown): RoleEvent | null {
+  const { participant_identity: identidad, role, set_by } = asRecord(payload);
+  if (typeof identidad !== 'string' || !identidad) return null;
+  return { identidad, papel: parseMeetingRole(role), porQuien: text(set_by) };
+}
+
+export function parsePermissionEvent(payload: unknown): PermissionEvent | null {
+  const { participant_identity: identidad, chat, files, set_by } = asRecord(payload);
+  if (typeof identidad !== 'string' || !identidad) return null;
+  return { identidad, chat: flag(chat), files: flag(files), porQuien: text(set_by) };
+}
+
+function flag(value: unknown): boolean | undefined {
+  return typeof value === 'boolean' ? value : undefined;
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}

@@ -1,0 +1,115 @@
+import { useEffect, useRef, useState } from 'react';
+import { logger } from '../../../core/log';
+import {
+  type MeetingParticipantRecord,
+  type MeetingRole,
+  type MeetingsResult,
+  parseMeetingRef,
+} from '../../../core/meetings';
+import { addListeners, messagingSocketService } from '../../../core/sockets';
+import { MeetingsService } from '../../../store';
+import { type RoomSession, useLatest, useOnSocketConnect } from '../../session';
+import { parsePermissionEvent, parseRoleEvent } from './roomEvents';
+
+export interface MeetingPeople {
+  personas: readonly MeetingParticipantRecord[];
+  miPapel: MeetingRole;
+  /** By identity: who is missing may write. */
+  chatAbiertoA: Readonly<Record<string, boolean>>;
+  abrirleElChat(identity: string, allowed: boolean): void;
+  cambiarleElPapel(identity: string, role: MeetingRole): void;
+}
+
+interface PeopleState extends Pick<MeetingPeople, 'personas' | 'miPapel' | 'chatAbiertoA'> {
+  meetingId: string | undefined;
+}
+
+type PeopleOfSession = Pick<RoomSession, 'people' | 'myRole' | 'myIdentity' | 'soyInvitado'>;
+
+/** Who is in a meeting, with which role and rights. Changes show once the service tells of them. */
+export function useMeetingPeople(
+  meetingId: string | undefined,
+  session: PeopleOfSession,
+): MeetingPeople {
+  const { myIdentity, soyInvitado } = session;
+  const [state, setState] = useState(() => begin(meetingId, session));
+  if (state.meetingId !== meetingId) setState(begin(meetingId, session));
+  const latestMeeting = useLatest(meetingId);
+  const reads = useRef(0);
+
+  const read = async (id: string) => {
+    if (soyInvitado) return;
+    reads.current += 1;
+    const number = reads.current;
+    const {
+      success,
+      data = [],
+      error,
+    } = await MeetingsService.getInstance().getActiveParticipants(id);
+    if (number !== reads.current || latestMeeting.current !== id) return;
+    if (success) setState((before) => ({ ...before, personas: data }));
+    else logger.general.warn('[Reuniones] No se pudo releer quién está:', error);
+  };
+  const latestRead = useLatest(read);
+  useOnSocketConnect(meetingId, read);
+
+  useEffect(() => {
+    if (!meetingId) return;
+    const readAgain = (payload: unknown) => {
+      if (parseMeetingRef(payload)?.meetingId === meetingId) void latestRead.current(meetingId);
+    };
+    return addListeners(messagingSocketService, {
+      meeting_participant_joined: readAgain,
+      meeting_participant_left: readAgain,
+      meeting_participant_role(payload: unknown) {
+        const event = parseRoleEvent(payload);
+        if (!event) return;
+        const { identidad, papel } = event;
+        setState((before) => ({
+          ...before,
+          miPapel: identidad === myIdentity ? papel : before.miPapel,
+          personas: before.personas.map((person) =>
+            person.participantIdentity === identidad ? { ...person, role: papel } : person,
+          ),
+        }));
+      },
+      meeting_participant_permissions(payload: unknown) {
+        const event = parsePermissionEvent(payload);
+        if (!event) return;
+        const { identidad, chat } = event;
+        setState((before) => {
+          const { [identidad]: _, ...others } = before.chatAbiertoA;
+          return {
+            ...before,
+            chatAbiertoA: chat === undefined ? others : { ...others, [identidad]: chat },
+          };
+        });
+      },
+    });
+  }, [meetingId, myIdentity, latestRead]);
+
+  const ask = async (
+    what: string,
+    request: (meetings: MeetingsService, id: string) => Promise<MeetingsResult>,
+  ) => {
+    if (!meetingId) return;
+    const { success, error } = await request(MeetingsService.getInstance(), meetingId);
+    if (!success) logger.general.warn(`[Reuniones] No se pudo cambiar ${what}:`, error);
+  };
+  const { personas, miPapel, chatAbiertoA } = state;
+  return {
+    personas,
+    miPapel,
+    chatAbiertoA,
+    abrirleElChat: (identity, chat) =>
+      void ask('el permiso', (meetings, id) =>
+        meetings.setParticipantPermissions(id, identity, { chat }),
+      ),
+    cambiarleElPapel: (identity, role) =>
+      void ask('el papel', (meetings, id) => meetings.setParticipantRole(id, identity, role)),
+  };
+}
+
+function begin(meetingId: string | undefined, session: PeopleOfSession): PeopleState {
+  return { meetingId, personas: session.people, miPapel: session.myRole, chatAbiertoA: {} };
+}

@@ -1,0 +1,26 @@
+import { PeoplePanel } from '../people';
+import { RoomTranslationPanel } from './RoomTranslationPanel';
+import type { RoomState } from './useRoomState';
+
+/** What the person has opened beside the pictures. */
+export function RoomSidePanel({ state }: { state: RoomState }) {
+  const { people, panel, props } = state;
+  switch (panel.shown) {
+    case 'translation':
+      return <RoomTranslationPanel state={state} />;
+    case 'people':
+      return (
+        <PeoplePanel
+          people={people.personas}
+          myRole={people.miPapel}
+          myId={props.session.myIdentity}
+          chatAbiertoA={people.chatAbiertoA}
+          onAbrirChat={people.abrirleElChat}
+          onCambiarPapel={people.cambiarleElPapel}
+          onClose={panel.close}
+        />
+      );
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,2 @@
+export { RoomView } from './RoomView';
+export type { RoomViewProps } from './roomViewProps';

@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react';
+import type { VoiceGender } from '../../../core/ui';
+import type { RoomSession } from '../../session';
+
+/** What a screen tells the room that it shows, and what it hears from it. */
+export interface RoomViewProps {
+  /** Another one is joined anew. */
+  session: RoomSession;
+  title: string;
+  /** What was asked for; the session tells in which language the service lets the person listen. */
+  listenLanguage: string;
+  spokenLanguage: string;
+  onSpokenLanguageChange(language: string): void;
+  /** When it rejects, the person goes on listening in the language before. */
+  onListenLanguageChange(language: string): Promise<void> | void;
+  voiceGender: VoiceGender;
+  onVoiceGenderChange(gender: VoiceGender): void;
+  /** Whether the meeting translates now; what the session says unless given. */
+  translationEnabled?: boolean;
+  /** Absent where the person can't change it. */
+  onTranslationEnabledChange?(on: boolean): Promise<void> | void;
+  /** The switch is for this person's translation, not for the whole meeting's. */
+  translationSwitchIsMine?: boolean;
+  /** Without one there is neither chat nor people panel. */
+  meetingId?: string;
+  /** The languages that the person may choose; all that are offered unless given. */
+  allowedLanguages?: readonly string[];
+  /** By identity. They count more than the names that the room knows. */
+  participantNames?: ReadonlyMap<string, string>;
+  /** What the service says that each person speaks, by identity. */
+  knownLanguages?: ReadonlyMap<string, string>;
+  initialMicEnabled?: boolean;
+  initialCameraEnabled?: boolean;
+  /** The screen's own notices, over the pictures. */
+  overlay?: ReactNode;
+  /** The room is over for this person. "replaced": the same person came in from somewhere else. */
+  onLeave(how?: { replaced: true }): void;
+  onConnectionFailed?(error: unknown): void;
+  /** After a loss. */
+  onReconnected?(): void;
+  /** The person hung up; `onLeave` follows. */
+  onHangUp?(): void;
+}

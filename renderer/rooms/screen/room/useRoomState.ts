@@ -1,0 +1,114 @@
+import { useEffect, useMemo, useState } from 'react';
+import { logger } from '../../../core/log';
+import { isAllowedByControl, isOrganizerOrCopresenter } from '../../../core/meetings';
+import { useVideoEffects } from '../../camera';
+import { useGuestTranslation, useRoomSubtitles } from '../../captions';
+import { useDeclaredLanguages, useLatest, useRemoteParticipants } from '../../session';
+import { useMeetingPeople } from '../people';
+import { useScreenShare } from '../sharing';
+import { roomPanelState, useSidePanel } from './roomPanelState';
+import type { RoomViewProps } from './roomViewProps';
+import { useGuestAnswers } from './useGuestAnswers';
+import { useListenLanguage } from './useListenLanguage';
+import { useRoomJoin } from './useRoomJoin';
+import { useRoomVolumes } from './useRoomVolumes';
+import { useRoomWatch } from './useRoomWatch';
+
+export type RoomState = ReturnType<typeof useRoomState>;
+
+/** All that the parts of a room's screen share. What is said in it has a state of its own. */
+export function useRoomState(props: RoomViewProps) {
+  const { session, meetingId, spokenLanguage, participantNames, knownLanguages } = props;
+  const { myIdentity, myDisplayName, soyInvitado: isGuest } = session;
+  const translationActive = props.translationEnabled ?? session.translationEnabled;
+  const listening = useListenLanguage(props);
+  const join = useRoomJoin(props, { listenLanguage: listening.language, translationActive });
+  const { room, subscription } = join;
+  const others = useRemoteParticipants(room);
+
+  const names = useMemo(() => {
+    const known = others.flatMap(({ identity, name }) => (name ? [[identity, name] as const] : []));
+    return new Map([...known, ...(participantNames ?? [])]);
+  }, [others, participantNames]);
+  const declared = useDeclaredLanguages(room, others, {
+    myIdentity,
+    myDisplayName,
+    spokenLanguage,
+    translationActive,
+    participantNames: useMemo(() => Object.fromEntries(names), [names]),
+    serverLanguages: useMemo(() => Object.fromEntries(knownLanguages ?? []), [knownLanguages]),
+  });
+  useEffect(() => {
+    for (const [identity, language] of Object.entries(declared.languages)) {
+      subscription?.setParticipantLanguage(identity, language);
+    }
+  }, [subscription, declared.languages]);
+
+  const people = useMeetingPeople(meetingId, session);
+  const { miPapel: myRole } = people;
+  const mayAnswerForGuests =
+    meetingId !== undefined &&
+    isAllowedByControl(session.guestLanguageControl, { rol: myRole, esInvitado: isGuest });
+  const guests = useGuestAnswers(useGuestTranslation(room, meetingId, translationActive));
+  const subtitles = useRoomSubtitles(meetingId, isGuest, translationActive);
+  const latestSubtitles = useLatest(subtitles);
+  const [tileCaptionsOn, setTileCaptionsOn] = useState(true);
+  useRoomWatch(props);
+
+  const sidePanel = useSidePanel(translationActive);
+  const available = {
+    translation: true,
+    chat: false,
+    people: meetingId !== undefined && isOrganizerOrCopresenter(myRole),
+  };
+  const panel = {
+    ...sidePanel,
+    available,
+    ...roomPanelState({
+      ...sidePanel.choice,
+      available,
+      micOn: join.isOn.microphone,
+      dropped: join.phase === 'dropped',
+    }),
+  };
+
+  return {
+    props,
+    ...join,
+    isGuest,
+    translationActive,
+    /** What is said is shown in meetings, too, that nobody translates. */
+    hasCaptions: translationActive || meetingId !== undefined,
+    tileCaptionsOn,
+    toggleTileCaptions: () => setTileCaptionsOn(!tileCaptionsOn),
+    listening,
+    others,
+    names,
+    declared,
+    people,
+    guests: mayAnswerForGuests ? guests : null,
+    subtitles,
+    panel,
+    volumes: useRoomVolumes(subscription),
+    screenShare: useScreenShare(room),
+    background: useVideoEffects(room),
+    async switchTranslation(on: boolean) {
+      try {
+        await props.onTranslationEnabledChange?.(on);
+      } catch (error) {
+        return logger.call.warn('[Sala] La traducción no cambia:', error);
+      }
+      const { estado, cambiar } = latestSubtitles.current;
+      if (on && estado?.sePuedeCambiar && !estado.subtitulosPuestos) await cambiar(true);
+    },
+    changeSpokenLanguage(language: string) {
+      declared.dismissAsk();
+      props.onSpokenLanguageChange(language);
+    },
+    hangUp() {
+      props.onHangUp?.();
+      join.leave();
+      props.onLeave();
+    },
+  };
+}

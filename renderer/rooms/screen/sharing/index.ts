@@ -1,0 +1,2 @@
+export { ScreenShareNotices } from './ScreenShareNotices';
+export { type ScreenShare, useScreenShare } from './useScreenShare';
