@@ -39,6 +39,9 @@ const conversation = (text: string) =>
   page.getByRole('listitem').filter({ hasText: text }).getByRole('button').first();
 const strip = () => page.getByText(spanish.errors.sinConexionConElServidor);
 
+const isFocused = (selector: string) =>
+  page.evaluate((wanted) => document.activeElement?.matches(wanted), selector);
+
 async function press(...keys: string[]) {
   for (const key of keys) await page.keyboard.press(key);
 }
@@ -57,7 +60,9 @@ it('finds, opens and deletes a conversation with nothing but the keyboard', asyn
   await conversation('Marta Ruiz').waitFor({ state: 'detached' });
   // Past the button for a new group and the filters.
   await press('Tab', 'Tab', 'Tab', 'Enter');
-  await page.getByRole('log').waitFor();
+  // From where one writes back to the list.
+  await page.getByRole('textbox', { name: spanish.call.chat.placeholder }).waitFor();
+  while (!(await isFocused('.conversation-open'))) await press('Shift+Tab');
   // The row's options, where deleting comes last, and the question, whose safe answer comes first.
   await press('Tab', 'Enter', 'End', 'Enter', 'Tab', 'Enter');
   await page.getByText(spanish.conversations.noSearchResults).waitFor();

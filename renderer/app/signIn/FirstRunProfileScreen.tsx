@@ -128,7 +128,9 @@ export function FirstRunProfileScreen() {
         {missing.length > 0 && (
           <p id={missingId} className="first-run-missing">
             {withoutEnd(t('files.uploadErrors.missingRequiredField'))}:{' '}
-            {missing.map((field) => withoutEnd(t(FIELD_NAMES[field]))).join(', ')}
+            {new Intl.ListFormat(i18n.language, { type: 'unit' }).format(
+              missing.map((field) => withoutEnd(t(FIELD_NAMES[field]))),
+            )}
           </p>
         )}
       </form>

@@ -23,7 +23,7 @@ import {
 } from './index';
 import { VERIFY_POLL_MS } from './VerifyEmailScreen';
 
-const google = vi.hoisted(() => ({ press: vi.fn<(attempt: GoogleAttempt) => void>() }));
+const google = vi.hoisted(() => ({ press: vi.fn<(attempt: GoogleAttempt) => unknown>() }));
 vi.mock('../../core/session', async (importOriginal) => ({
   ...(await importOriginal<object>()),
   continueWithGoogle: async (attempt: GoogleAttempt) => google.press(attempt),
@@ -74,7 +74,7 @@ async function fill(...texts: string[]) {
 }
 
 async function press(name: string) {
-  const button = [...document.querySelectorAll<HTMLElement>('button, label')].find(
+  const button = [...document.querySelectorAll<HTMLElement>('button, label, a')].find(
     ({ textContent }) => textContent?.includes(name),
   );
   if (!button) throw new Error(`There is no "${name}"`);
@@ -171,6 +171,17 @@ it('signs up with the consents, and marks those that the service still wants', a
     accept_privacy: true,
     accept_marketing: false,
   });
+});
+
+it('leaves for Google anew with each press, and not at all once its screen has gone', async () => {
+  google.press.mockReturnValue(new Promise(() => {}));
+  await open(<LoginScreen />);
+  await press('Continuar con Google');
+  await press('Continuar con Google');
+  const areGivenUp = () => google.press.mock.calls.map(([{ signal }]) => signal.aborted);
+  expect(areGivenUp()).toEqual([true, false]);
+  await press('¿Olvidaste tu contraseña?');
+  expect(areGivenUp()).toEqual([true, true]);
 });
 
 it('asks for the consents before it leaves for Google', async () => {
