@@ -2,6 +2,9 @@ import { logger } from '../../core/log';
 import { contactsService } from '../../people';
 import { MessagesDatabase, type StoredConversation, unknownName, watchAccount } from '../../store';
 
+/** The others come with the next list. */
+const ASKED_AT_ONCE = 100;
+
 /** Conversations about whose other person the service was asked. */
 const asked = new Set<string>();
 
@@ -32,7 +35,9 @@ export async function refreshConversationUsername(
  */
 export async function nameStrangers(listed: StoredConversation[]): Promise<boolean> {
   const unknown = unknownName();
-  const nameless = listed.filter(({ id, username }) => username === unknown && !asked.has(id));
+  const nameless = listed
+    .filter(({ id, username }) => username === unknown && !asked.has(id))
+    .slice(0, ASKED_AT_ONCE);
   if (nameless.length === 0) return false;
   const isSameAccount = watchAccount();
   for (const { id } of nameless) asked.add(id);
