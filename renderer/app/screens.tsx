@@ -38,14 +38,14 @@ export const MeetingRoomScreen = () => <PlainPage title="tabs.meetings" />;
 export {
   CallHistoryScreen,
   CallScreen,
+  GroupCallScreen,
+  IncomingGroupCall,
   IncomingVideoCall,
+  StartingGroupCall,
   StartingVideoCall,
   VideoCallScreen,
+  WaitingForGroupCall,
 } from '../calls';
-export const IncomingGroupCall = () => <PlainPage title="tabs.calls" />;
-export const StartingGroupCall = () => <PlainPage title="tabs.calls" />;
-export const WaitingForGroupCall = () => <PlainPage title="tabs.calls" />;
-export const GroupCallScreen = () => <PlainPage title="tabs.calls" />;
 export const LocalTranslationScreen = () => <PlainPage title="tabs.localTranslation" />;
 
 // Phone numbers

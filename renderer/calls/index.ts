@@ -1,5 +1,6 @@
 export { forgetCalls } from './forgetCalls';
 export { ConversationCallButtons } from './fromConversation';
+export * from './group';
 export { CallHistoryScreen } from './history';
 export { IncomingCallHandler } from './incoming';
 export { CallScreen } from './oneToOne/audio';

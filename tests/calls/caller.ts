@@ -53,10 +53,10 @@ export async function startCaller(
     press: (page: Page, name: string) => button(page, name).click(),
 
     /** From the conversation to the set-up of a call. */
-    async openSetup(name: string, kind: 'call' | 'videoCall' = 'call'): Promise<void> {
+    async openSetup(name: string, call = texts.chat.call): Promise<void> {
       const conversations = main.getByRole('list', { name: texts.tabs.messages });
       await conversations.getByRole('button', { name }).first().click();
-      await button(main, texts.chat[kind]).click();
+      await button(main, call).click();
     },
 
     /** Waits until exactly these voices are heard, each at its volume in percent. */

@@ -5,6 +5,7 @@ import {
   CallWindowDragBar,
   CallWindowLoader,
   callStore,
+  GroupCallScreen,
   StartingVideoCall,
   VideoCallScreen,
 } from '../../calls';
@@ -12,17 +13,14 @@ import { logger } from '../../core/log';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { preloadRoomClient } from '../../rooms';
 import { NoticeToast } from '../NoticeToast';
-import { PlainPage } from '../PlainPage';
 import { reportRenderError } from './reportRenderError';
 import { WindowProviders } from './WindowProviders';
-
-const OtherCall = () => <PlainPage title="tabs.calls" />;
 
 const CALL_SCREENS = [
   ['/call', CallScreen],
   ['/video-call', VideoCallScreen],
   ['/starting-video-call', StartingVideoCall],
-  ['/group-call', OtherCall],
+  ['/group-call', GroupCallScreen],
 ] as const;
 
 /** The root of the window in which a call runs. Loaded anew, it begins with its first page. */

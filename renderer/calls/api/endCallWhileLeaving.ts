@@ -19,6 +19,11 @@ export function endActiveCallWhileLeaving(): void {
   post('/calls/end-active', {});
 }
 
+/** A group's call goes on without this person. */
+export function leaveGroupCallWhileLeaving(callSessionId: string): void {
+  post('/calls/group/leave', { call_session_id: callSessionId });
+}
+
 function post(path: string, body: object): void {
   if (!getAuthToken()) return;
   requestService(path, { method: 'POST', keepalive: true, body }).catch(() => {});

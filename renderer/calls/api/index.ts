@@ -10,6 +10,7 @@ export {
   endActiveCallWhileLeaving,
   endCallWhileLeaving,
   endVideoCallWhileLeaving,
+  leaveGroupCallWhileLeaving,
 } from './endCallWhileLeaving';
 export {
   type GroupCallToJoin,

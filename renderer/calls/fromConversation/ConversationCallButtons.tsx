@@ -7,7 +7,7 @@ import { showErrorNotice } from '../../core/notices';
 import { AuthStore } from '../../core/session';
 import { classNames, IconButton } from '../../core/ui';
 import { CallSetupModal } from './CallSetupModal';
-import { sayThatCallsAreMissing } from './sayThatCallsAreMissing';
+import { GroupCallSetupModal } from './GroupCallSetupModal';
 import { useCallLanguageSetup } from './useCallLanguageSetup';
 import { useChatCalls } from './useChatCalls';
 import './ConversationCallButtons.css';
@@ -32,9 +32,21 @@ export function ConversationCallButtons(props: ConversationCallsProps) {
 
   if (isGroup) {
     return (
-      <IconButton label={t('groups.call.groupCall')} size="icon" onClick={sayThatCallsAreMissing}>
-        <Video size={20} />
-      </IconButton>
+      <>
+        <IconButton
+          label={t('groups.call.groupCall')}
+          size="icon"
+          onClick={calls.handleGroupCallPress}
+        >
+          <Video size={20} />
+        </IconButton>
+        <GroupCallSetupModal
+          visible={callSetup.groupCallModalVisible}
+          groupName={username}
+          onConfirm={calls.handleConfirmGroupCall}
+          onCancel={calls.handleCancelGroupCallModal}
+        />
+      </>
     );
   }
   return (

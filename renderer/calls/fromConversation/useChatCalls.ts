@@ -6,9 +6,10 @@ import type { ConversationCallsProps } from '../../chat';
 import { getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
 import { type Contact, contactUserId } from '../../people';
+import { isInGroupCall } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
-import { callStore } from '../oneToOne/callStore';
+import { callStore, isInCall } from '../oneToOne/callStore';
 import { openCallWindow } from '../window';
 import { suggestedCallKind } from './suggestedCallKind';
 import type { CallSetup } from './useCallLanguageSetup';
@@ -132,6 +133,12 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     const call = { inputDeviceId, outputDeviceId, translationEnabled };
     logger.call.log('📹 [ChatScreen] Iniciando llamada grupal:', conversationId, call);
     callSetup.closeGroupCallModal();
+    if (isInCall(callStore.getState()) || isInGroupCall(groupCallStore.getState())) {
+      // The service would end it.
+      logger.call.warn('📹 [ChatScreen] Ya hay una llamada en marcha');
+      needs.onCallError(t('call.errors.couldNotStart'));
+      return;
+    }
     groupCallStore.getState().resetGroupCall();
     const state = { groupId: conversationId, groupName: username, ...call };
     navigate('/waiting-group-call', { state });

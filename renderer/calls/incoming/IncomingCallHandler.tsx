@@ -5,9 +5,11 @@ import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
 import { addListeners, type CallEvents, callSocketService } from '../../core/sockets';
+import { groupCallStore } from '../group/groupCallStore';
 import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
 import { openCallWindow } from '../window/openCallWindow';
+import { GroupInvitation } from './GroupInvitation';
 import { IncomingCallModal } from './IncomingCallModal';
 import { ringtoneService } from './ringtoneService';
 
@@ -20,15 +22,18 @@ export function IncomingCallHandler() {
   const avatarUrl = useContactAvatar(phoneLine ? null : callerId, callerUsername);
   const isRinging = call.callDirection === 'incoming' && call.callState === 'ringing';
 
+  const invitation = groupCallStore((state) => state.incomingGroupCall);
+
   useEffect(() => callStore.getState().setupSocketListeners(), []);
+  useEffect(() => groupCallStore.getState().setupSocketListeners(), []);
   useEffect(forgetEndedCalls, []);
   useEffect(endCallWithItsWindow, []);
 
   useEffect(() => {
-    if (!isRinging) return;
+    if (!isRinging && !invitation) return;
     ringtoneService.start();
     return () => ringtoneService.stop();
-  }, [isRinging]);
+  }, [isRinging, invitation]);
 
   const isVideoRinging = isRinging && callType === 'video';
   const showVideoCall = useEffectEvent(() => navigate('/incoming-video-call'));
@@ -54,18 +59,21 @@ export function IncomingCallHandler() {
   };
 
   return (
-    <IncomingCallModal
-      isOpen={isRinging && callType !== 'video'}
-      callerUsername={callerUsername ?? t('common.unknownUser')}
-      callerAvatarUrl={avatarUrl}
-      callType={callType ?? 'audio'}
-      translationEnabled={call.translationEnabled}
-      callerLanguage={call.callerLanguage}
-      calleeLanguage={call.calleeLanguage}
-      phoneLine={phoneLine}
-      onAccept={accept}
-      onReject={reject}
-    />
+    <>
+      <IncomingCallModal
+        isOpen={isRinging && callType !== 'video'}
+        callerUsername={callerUsername ?? t('common.unknownUser')}
+        callerAvatarUrl={avatarUrl}
+        callType={callType ?? 'audio'}
+        translationEnabled={call.translationEnabled}
+        callerLanguage={call.callerLanguage}
+        calleeLanguage={call.calleeLanguage}
+        phoneLine={phoneLine}
+        onAccept={accept}
+        onReject={reject}
+      />
+      <GroupInvitation />
+    </>
   );
 }
 

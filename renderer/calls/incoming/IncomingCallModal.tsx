@@ -1,11 +1,10 @@
-import { Languages, Phone, PhoneOff } from 'lucide-react';
-import { useId, useLayoutEffect, useRef } from 'react';
+import { Languages } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { formatPhoneNumber } from '../../core/phoneNumbers';
 import { Badge } from '../../core/ui';
 import type { PhoneLine } from '../api';
-import { AnswerButton, CallAvatar } from '../widgets';
-import './IncomingCallModal.css';
+import { CallAvatar } from '../widgets';
+import { RingingDialog } from './RingingDialog';
 
 export interface IncomingCallModalProps {
   isOpen: boolean;
@@ -21,24 +20,10 @@ export interface IncomingCallModalProps {
   onReject(): void;
 }
 
-/** Over everything else for as long as it rings. */
-export function IncomingCallModal({ isOpen, ...call }: IncomingCallModalProps) {
-  return isOpen && <RingingCard {...call} />;
-}
-
-function RingingCard(props: Omit<IncomingCallModalProps, 'isOpen'>) {
-  const { callerUsername, callerAvatarUrl, translationEnabled, phoneLine } = props;
+export function IncomingCallModal(props: IncomingCallModalProps) {
+  const { isOpen, callerUsername, callerAvatarUrl, translationEnabled, phoneLine } = props;
   const { t } = useTranslation();
-  const card = useRef<HTMLDialogElement>(null);
-  const id = useId();
-  useLayoutEffect(() => {
-    const element = card.current;
-    element?.showModal();
-    // Whoever was typing must neither accept nor decline with the next key.
-    element?.focus();
-    return () => element?.close();
-  }, []);
-
+  if (!isOpen) return null;
   const name = phoneLine
     ? formatPhoneNumber(phoneLine.callerPhone) || t('incomingCall.hiddenNumber')
     : callerUsername;
@@ -46,23 +31,24 @@ function RingingCard(props: Omit<IncomingCallModalProps, 'isOpen'>) {
     ? [phoneLine.callerLanguage, phoneLine.myLanguage]
     : [props.callerLanguage, props.calleeLanguage];
   return (
-    <dialog
-      ref={card}
-      className="incoming-call stage"
-      tabIndex={-1}
-      aria-labelledby={`${id}-title ${id}-name`}
-      // Only its buttons answer.
-      onCancel={(event) => event.preventDefault()}
-      onKeyDown={(event) => event.key === 'Escape' && event.preventDefault()}
+    <RingingDialog
+      title={t('incomingCall.title')}
+      name={name}
+      avatar={
+        <CallAvatar avatarUrl={phoneLine ? null : callerAvatarUrl} username={name} isRinging />
+      }
+      about={
+        phoneLine?.lineNumber && (
+          <p>
+            {t('incomingCall.toYourNumber', { number: formatPhoneNumber(phoneLine.lineNumber) })}
+          </p>
+        )
+      }
+      declineLabel={t('incomingCall.decline')}
+      acceptLabel={t('incomingCall.accept')}
+      onAccept={props.onAccept}
+      onReject={props.onReject}
     >
-      <CallAvatar avatarUrl={phoneLine ? null : callerAvatarUrl} username={name} isRinging />
-      <h2 id={`${id}-name`} dir="auto">
-        {name}
-      </h2>
-      {phoneLine?.lineNumber && (
-        <p>{t('incomingCall.toYourNumber', { number: formatPhoneNumber(phoneLine.lineNumber) })}</p>
-      )}
-      <p id={`${id}-title`}>{t('incomingCall.title')}</p>
       {(translationEnabled || phoneLine) && (
         <Badge variant="translation">
           <Languages size={12} />
@@ -70,14 +56,6 @@ function RingingCard(props: Omit<IncomingCallModalProps, 'isOpen'>) {
           {from && to && ` · ${from.toUpperCase()} → ${to.toUpperCase()}`}
         </Badge>
       )}
-      <div className="incoming-call-answers">
-        <AnswerButton label={t('incomingCall.decline')} variant="danger" onClick={props.onReject}>
-          <PhoneOff size={24} />
-        </AnswerButton>
-        <AnswerButton label={t('incomingCall.accept')} variant="success" onClick={props.onAccept}>
-          <Phone size={24} />
-        </AnswerButton>
-      </div>
-    </dialog>
+    </RingingDialog>
   );
 }

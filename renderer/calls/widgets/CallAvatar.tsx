@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { classNames } from '../../core/ui';
 import { useAvatarImage } from '../../people';
 import './CallAvatar.css';
@@ -7,10 +8,13 @@ export interface CallAvatarProps {
   username?: string | null;
   size?: 'md' | 'lg' | 'xl';
   isRinging?: boolean;
+  /** Shown without a picture, in place of the initials. */
+  icon?: ReactNode;
 }
 
 /** The other person, large and round. */
-export function CallAvatar({ avatarUrl, username, size = 'xl', isRinging }: CallAvatarProps) {
+export function CallAvatar(props: CallAvatarProps) {
+  const { avatarUrl, username, size = 'xl', isRinging, icon } = props;
   const picture = useAvatarImage(avatarUrl);
   const name = username ?? '';
   return (
@@ -25,7 +29,7 @@ export function CallAvatar({ avatarUrl, username, size = 'xl', isRinging }: Call
         <img src={picture.url} alt={name} draggable={false} onError={picture.alPerderse} />
       ) : (
         <span role="img" aria-label={name}>
-          {initialsOf(name)}
+          {icon ?? initialsOf(name)}
         </span>
       )}
     </div>

@@ -3,6 +3,7 @@ export { FloatingCaption, type FloatingCaptionProps } from './FloatingCaption';
 export type { TranslatedGuest } from './guestNotices';
 export { NoTranslationNotice } from './NoTranslationNotice';
 export * from './panel';
+export { saveTranscript } from './saveTranscript';
 export { autoEnableSubtitles, type SubtitlesState, toSubtitlesState } from './subtitlesState';
 export {
   entryDisplayText,

@@ -35,7 +35,7 @@ export function VideoView(props: VideoViewProps) {
 
   const name = isLocal ? t('chat.you') : participantName;
   return (
-    <div className={classNames('video-view', props.className)}>
+    <figure className={classNames('video-view', props.className)}>
       <div ref={picture} className="video-view-picture" hidden={!hasVideo} />
       {!hasVideo && (
         <span className="video-view-initials" aria-hidden>
@@ -48,11 +48,11 @@ export function VideoView(props: VideoViewProps) {
         </p>
       )}
       {name && (
-        <span className="video-view-name" dir="auto">
+        <figcaption className="video-view-name" dir="auto">
           {name}
-        </span>
+        </figcaption>
       )}
-    </div>
+    </figure>
   );
 }
 

@@ -2,6 +2,8 @@ import i18next from 'i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { type CallToPlace, callService } from '../../api';
+import { isInGroupCall } from '../../group/groupCallState';
+import { groupCallStore } from '../../group/groupCallStore';
 import {
   type CallActions,
   type CallData,
@@ -18,7 +20,7 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
   return {
     async initiateCall(request) {
       const { sourceLanguage, targetLanguage, calleeId, calleeUsername } = request;
-      if (isInCall(get())) {
+      if (isInCall(get()) || isInGroupCall(groupCallStore.getState())) {
         // The service would have to end it, and its window could not show the new one.
         logger.call.warn('[callStore] Ya hay una llamada en marcha');
         showErrorNotice(i18next.t('call.errors.couldNotStart'));
@@ -85,7 +87,7 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
 }
 
 /** A call that only rings here is none yet. */
-function isInCall({ callState, callDirection }: CallData): boolean {
+export function isInCall({ callState, callDirection }: CallData): boolean {
   const isCalling = callState === 'ringing' && callDirection === 'outgoing';
   return isCalling || callState === 'connecting' || callState === 'connected';
 }

@@ -8,6 +8,8 @@ import './RingingPage.css';
 interface RingingPageProps {
   title: string;
   username: string;
+  /** A group's, in place of the initials. */
+  icon?: ReactNode;
   avatarUrl?: string | null;
   /** What is going on; it breathes. */
   status: string;
@@ -22,14 +24,19 @@ interface RingingPageProps {
   isBusy?: boolean;
 }
 
-/** A whole window for a video call that rings, here or at the other side. */
+/** A whole window for a call with pictures that rings, here or at the other side. */
 export function RingingPage(props: RingingPageProps) {
   const { microphoneEnabled, cameraEnabled, isBusy } = props;
   const { t } = useTranslation();
   return (
     <main className="ringing-page stage">
       <p>{props.title}</p>
-      <CallAvatar avatarUrl={props.avatarUrl} username={props.username} isRinging />
+      <CallAvatar
+        avatarUrl={props.avatarUrl}
+        username={props.username}
+        icon={props.icon}
+        isRinging
+      />
       <h1 dir="auto">{visibleUsername(props.username)}</h1>
       <p className="ringing-page-status" role="status">
         {props.status}

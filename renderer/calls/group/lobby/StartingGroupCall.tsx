@@ -1,0 +1,101 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation, useNavigate } from 'react-router';
+import { logger } from '../../../core/log';
+import { VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
+import { groupNameOf } from '../groupCallState';
+import { groupCallStore } from '../groupCallStore';
+import { leaveOrForget } from '../openGroupCallWindow';
+import { GroupCallLobby } from './GroupCallLobby';
+import { useMediaChoice } from './useMediaChoice';
+import type { WaitingRouteState } from './WaitingForGroupCall';
+
+interface StartingRouteState extends WaitingRouteState {
+  voiceFingerprintId?: string;
+}
+
+/** Lets the person choose a voice fingerprint before a group is called. */
+export function StartingGroupCall() {
+  const route: StartingRouteState = useLocation().state ?? {};
+  const { groupId = '', translationEnabled = false } = route;
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const media = useMediaChoice();
+  const [isChoosing, setIsChoosing] = useState(
+    () =>
+      Boolean(groupId) &&
+      !route.voiceFingerprintId &&
+      VoiceFingerprintStore.getState().fingerprints.length > 0,
+  );
+  const groupName = groupNameOf(groupId, route.groupName);
+  const isGoingOn = useRef(false);
+  const isShown = useRef(false);
+
+  const join = async (fingerprintId: string | undefined) => {
+    setIsChoosing(false);
+    const { joinGroupCall } = groupCallStore.getState();
+    const isJoined = await joinGroupCall(groupId, translationEnabled, fingerprintId);
+    if (!isShown.current) return;
+    if (!isJoined) {
+      logger.call.error('[StartingGroupCall] No se pudo entrar en la llamada');
+      navigate('/');
+      return;
+    }
+    isGoingOn.current = true;
+    const { callSessionId } = groupCallStore.getState();
+    const { inputDeviceId, outputDeviceId } = route;
+    const call = { groupId, groupName, callSessionId, translationEnabled };
+    const state = { ...call, ...latestMedia.current(), inputDeviceId, outputDeviceId };
+    navigate('/waiting-group-call', { replace: true, state });
+  };
+  const latestMedia = useRef(media.handOn);
+  useEffect(() => {
+    latestMedia.current = media.handOn;
+  });
+
+  const start = useEffectEvent(() => {
+    if (!groupId) {
+      logger.call.error('[StartingGroupCall] Falta el grupo');
+      navigate('/');
+    } else if (!isChoosing) {
+      const { fingerprints } = VoiceFingerprintStore.getState();
+      void join(fingerprints.find(({ id }) => id === route.voiceFingerprintId)?.id);
+    }
+  });
+  useEffect(() => {
+    isShown.current = true;
+    start();
+    return () => {
+      isShown.current = false;
+      if (!isGoingOn.current) void leaveOrForget(groupId);
+    };
+  }, [groupId]);
+
+  const callState = groupCallStore((state) => state.callState);
+  const goBack = useEffectEvent(() => navigate('/'));
+  useEffect(() => {
+    if (callState === 'ended') goBack();
+  }, [callState]);
+
+  if (!groupId) return null;
+  return (
+    <>
+      <GroupCallLobby
+        title={t('groups.call.groupCall')}
+        groupId={groupId}
+        groupName={groupName}
+        status={t('groups.call.calling')}
+        media={media}
+        hangUpLabel={t('call.hangUp')}
+        // The call is left with the screen.
+        onHangUp={() => navigate('/')}
+      />
+      {isChoosing && (
+        <VoiceFingerprintSelection
+          onSelect={(fingerprint) => void join(fingerprint?.id)}
+          onClose={() => navigate('/')}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,118 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation, useNavigate } from 'react-router';
+import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
+import { currentAccountId } from '../../../core/session';
+import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
+import { groupCallService } from '../../api';
+import { groupNameOf } from '../groupCallState';
+import { groupCallStore } from '../groupCallStore';
+import { leaveOrForget, openGroupCallWindow } from '../openGroupCallWindow';
+import { GroupCallLobby } from './GroupCallLobby';
+import { useGroupCallEnded } from './useGroupCallEnded';
+import { useMediaChoice } from './useMediaChoice';
+
+export interface WaitingRouteState {
+  groupId?: string;
+  groupName?: string;
+  /** Of a call that this window has joined already. */
+  callSessionId?: string;
+  translationEnabled?: boolean;
+  initialMicEnabled?: boolean;
+  initialCameraEnabled?: boolean;
+  inputDeviceId?: string | null;
+  outputDeviceId?: string | null;
+}
+
+/** Whoever calls a group waits here until somebody else is in the call. */
+export function WaitingForGroupCall() {
+  const route: WaitingRouteState = useLocation().state ?? {};
+  const { groupId = '', translationEnabled = false } = route;
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const media = useMediaChoice(route.initialMicEnabled, route.initialCameraEnabled);
+  const [callSessionId, setCallSessionId] = useState(route.callSessionId);
+  const callState = groupCallStore((state) => state.callState);
+  const isGoingToCall = useRef(false);
+  const groupName = groupNameOf(groupId, route.groupName);
+
+  const start = useEffectEvent(async () => {
+    if (!groupId) {
+      logger.call.error('[WaitingForGroupCall] Falta el grupo');
+      navigate('/');
+      return;
+    }
+    if (callSessionId) return;
+    const isJoined = await groupCallStore.getState().joinGroupCall(groupId, translationEnabled);
+    if (!isShown.current) return;
+    if (isJoined) {
+      setCallSessionId(groupCallStore.getState().callSessionId ?? undefined);
+    } else if (!isGoingToCall.current) {
+      showErrorNotice(t('call.errors.couldNotStart'));
+      navigate('/');
+    }
+  });
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    void start();
+    return () => {
+      isShown.current = false;
+      if (!isGoingToCall.current) void leaveOrForget(groupId);
+    };
+  }, [groupId]);
+
+  const goToCall = useEffectEvent(async () => {
+    if (isGoingToCall.current) return;
+    isGoingToCall.current = true;
+    const call = {
+      groupId,
+      groupName,
+      callSessionId: callSessionId ?? groupCallStore.getState().callSessionId ?? '',
+      translationEnabled,
+      ...media.handOn(),
+      inputDeviceId: route.inputDeviceId ?? undefined,
+      outputDeviceId: route.outputDeviceId ?? undefined,
+    };
+    const window = await openGroupCallWindow({ ...call, callDirection: 'outgoing' });
+    if (window === 'busy') await leaveOrForget(groupId);
+    if (window === 'failed') navigate('/group-call', { replace: true, state: call });
+    else navigate('/');
+  });
+  useEffect(() => {
+    if (callState === 'connected') void goToCall();
+  }, [callState]);
+  // Somebody may come while the answer to the own join is still on its way.
+  useEffect(
+    () =>
+      addListeners<MessagingEvents>(messagingSocketService, {
+        group_call_participant_joined({ group_id, user_id, odoo_id }) {
+          const isOther = String(user_id || odoo_id) !== currentAccountId();
+          if (group_id === groupId && isOther) void goToCall();
+        },
+      }),
+    [groupId],
+  );
+  useGroupCallEnded(callSessionId, groupId, () => navigate('/'));
+
+  const hangUp = () => {
+    isGoingToCall.current = false;
+    groupCallStore.getState().resetGroupCall();
+    // The answer changes nothing here; a refusal is in the log.
+    if (callSessionId) void groupCallService.leaveGroupCall({ callSessionId });
+    navigate('/');
+  };
+
+  return (
+    <GroupCallLobby
+      title={t('groups.call.groupCall')}
+      groupId={groupId}
+      groupName={groupName}
+      status={t('groups.call.waiting')}
+      media={media}
+      hangUpLabel={t('call.hangUp')}
+      onHangUp={hangUp}
+    />
+  );
+}

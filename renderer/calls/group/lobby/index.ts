@@ -1,0 +1,3 @@
+export { IncomingGroupCall } from './IncomingGroupCall';
+export { StartingGroupCall } from './StartingGroupCall';
+export { WaitingForGroupCall } from './WaitingForGroupCall';

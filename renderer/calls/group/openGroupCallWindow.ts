@@ -1,0 +1,66 @@
+import type { CallWindowRecord } from '../../../bridge';
+import { desktopApi } from '../../core/desktop';
+import { logger } from '../../core/log';
+import { groupCallStore } from './groupCallStore';
+
+export interface GroupCallToShow {
+  groupId: string;
+  groupName: string;
+  callSessionId: string;
+  translationEnabled: boolean;
+  initialMicEnabled: boolean;
+  initialCameraEnabled: boolean;
+  callDirection: 'incoming' | 'outgoing';
+  inputDeviceId?: string;
+  outputDeviceId?: string;
+}
+
+/**
+ * Hands the call over to its own window, which joins it again. There is one at most: while it is "busy"
+ * with another call, it only comes forward.
+ */
+export async function openGroupCallWindow(
+  call: GroupCallToShow,
+): Promise<'opened' | 'busy' | 'failed'> {
+  const record: CallWindowRecord = {
+    type: 'group',
+    roomName: call.groupId,
+    liveKitToken: '',
+    liveKitRoomUrl: '',
+    sourceLanguage: '',
+    targetLanguage: '',
+    ...call,
+  };
+  try {
+    const answer = await desktopApi.callWindow.open(record);
+    if (!answer.success) throw new Error(answer.error);
+    if (answer.alreadyOpen) {
+      logger.call.warn('[CallWindow] Ya hay una llamada en su ventana');
+      return 'busy';
+    }
+    forgetCallWithItsWindow(call.groupId);
+    return 'opened';
+  } catch (error) {
+    logger.call.error('No se pudo abrir la ventana de la llamada grupal:', error);
+    return 'failed';
+  }
+}
+
+/** Also a call that this window is only about to join; but no other group's. */
+export async function leaveOrForget(groupId: string): Promise<void> {
+  const { callState, leaveGroupCall, resetGroupCall, ...call } = groupCallStore.getState();
+  if (call.groupId !== groupId) return;
+  if (callState === 'waiting' || callState === 'connected') await leaveGroupCall();
+  else resetGroupCall();
+}
+
+/** The call may go on without this person, who can then be called again. */
+function forgetCallWithItsWindow(groupId: string): void {
+  const stop = desktopApi.callWindow.onCallWindowClosed(() => {
+    stop();
+    const { groupId: current, incomingGroupCall, resetGroupCall } = groupCallStore.getState();
+    if (current !== groupId) return;
+    resetGroupCall();
+    groupCallStore.setState({ incomingGroupCall });
+  });
+}

@@ -1,0 +1,187 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { AuthStore } from '../../../core/session';
+import {
+  type CallSession,
+  FloatingCaption,
+  NoTranslationNotice,
+  saveTranscript,
+  speakerDisplayName,
+  TranslationPanel,
+  transcriptFileName,
+  useFleetingValue,
+  useMeetingRoom,
+  useRemoteParticipants,
+  useRoomTranscript,
+  useSpeakerCaptions,
+  useUntranslatedNotice,
+  VideoGrid,
+  VideoView,
+} from '../../../rooms';
+import { VolumeControls } from '../../widgets';
+import { GroupCallControls } from './GroupCallControls';
+import type { GroupCallRouteState } from './GroupCallScreen';
+import { mediaFailureText, useGroupCallMedia } from './useGroupCallMedia';
+import { useGroupCallVolumes } from './useGroupCallVolumes';
+import { useGroupNames } from './useGroupNames';
+
+export interface GroupCallRoomProps {
+  session: CallSession;
+  groupName: string;
+  route: GroupCallRouteState;
+  /** Shown until the person is in the room. */
+  connecting: ReactNode;
+  onLeave(options?: { tellsService: boolean }): Promise<void>;
+  onFailed(error: unknown): Promise<void>;
+}
+
+/** Older words have nothing to do over the pictures. */
+const FRESH_MS = 15_000;
+const FLOATING_CAPTION_MS = 6000;
+
+/** The people of the call, what they say, and the person's own controls. */
+export function GroupCallRoom(props: GroupCallRoomProps) {
+  const { session, groupName, route, connecting, onLeave, onFailed } = props;
+  const { t, i18n } = useTranslation();
+  const user = AuthStore((state) => state.user);
+  const myLanguage = user?.preferredLanguage || 'en';
+  const isTranslated = session.translationEnabled;
+  const [isPanelOpen, setIsPanelOpen] = useState(true);
+  const [hasSubtitles, setHasSubtitles] = useState(true);
+  const [showsMyVideo, setShowsMyVideo] = useState(true);
+  const [isMyVideoSmall, setIsMyVideoSmall] = useState(false);
+  const media = useGroupCallMedia(
+    route.initialMicEnabled ?? true,
+    route.initialCameraEnabled ?? true,
+  );
+
+  const { room, subscription, phase, untranslated, lastSpoke, showTiles, leave } = useMeetingRoom(
+    session,
+    {
+      listenLanguage: myLanguage,
+      translationActive: isTranslated,
+      microphone: media.micEnabled,
+      camera: media.cameraEnabled,
+      spokenLanguages: NOTHING_DECLARED,
+      inputDeviceId: route.inputDeviceId,
+      outputDeviceId: route.outputDeviceId,
+      onMediaOff: media.turnedOff,
+      mediaOffText: mediaFailureText,
+      onConnectionFailed: (error) => void onFailed(error),
+      onReconnected() {},
+    },
+  );
+  const hangUp = () => {
+    leave();
+    void onLeave();
+  };
+  const followRoom = useEffectEvent(() => {
+    // The same person has joined from another device: leaving would take the call away there.
+    if (phase === 'replaced') void onLeave({ tellsService: false });
+    if (phase === 'dropped') hangUp();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each phase is followed once.
+  useEffect(() => followRoom(), [phase]);
+
+  const people = useRemoteParticipants(room);
+  const names = useGroupNames(session, people);
+  const transcript = useRoomTranscript(room, {
+    myLanguage,
+    myUserId: user?.id ?? '',
+    enabled: isTranslated,
+  });
+  const { entries, latest } = transcript;
+  const captions = useSpeakerCaptions(entries, isTranslated && hasSubtitles);
+  const isFresh = latest && Date.now() - latest.timestamp < FRESH_MS;
+  const floating = useFleetingValue(
+    isFresh && !isPanelOpen && isTranslated ? latest : null,
+    FLOATING_CAPTION_MS,
+  );
+  const notice = useUntranslatedNotice(untranslated);
+  const volumes = useGroupCallVolumes(subscription);
+
+  if (!room) return connecting;
+  const me = room.localParticipant;
+  const myName = user?.displayName || user?.username || t('chat.you');
+  const save = () => {
+    const text = transcript.toText(i18n.language || 'es', names, myName, t('common.unknownUser'));
+    saveTranscript(text, transcriptFileName(groupName));
+  };
+  return (
+    <main className="group-call">
+      <div className="group-call-room stage">
+        <header className="group-call-header">
+          <h1 dir="auto">{groupName}</h1>
+          <p>{t('groups.call.participants', { count: people.length + 1 })}</p>
+        </header>
+        <div className="group-call-stage">
+          <VideoGrid
+            localParticipant={showsMyVideo && !isMyVideoSmall ? me : null}
+            remoteParticipants={people}
+            participantNames={names}
+            subtitles={captions}
+            ultimaVezQueHablo={lastSpoke}
+            onVisibles={showTiles}
+          />
+          {showsMyVideo && isMyVideoSmall && (
+            <VideoView
+              participant={me}
+              participantName={myName}
+              isLocal
+              className="group-call-self"
+            />
+          )}
+          <NoTranslationNotice
+            nombres={notice.identities.map((id) => names.get(id) ?? t('common.unknownUser'))}
+            onDismiss={notice.dismiss}
+          />
+          <FloatingCaption
+            // Below stand the names, and what each person says.
+            position="top"
+            entry={floating}
+            name={floating ? speakerDisplayName(floating, names, myName) : undefined}
+          />
+          {isTranslated && (
+            <VolumeControls
+              originalVoiceEnabled={volumes.originalVoiceSettings.enabled}
+              originalVoiceVolume={volumes.originalVoiceSettings.volumePercent}
+              onOriginalVoiceVolumeChange={volumes.handleOriginalVoiceVolumeChange}
+              translationVolume={volumes.translationVolumeSettings.volumePercent}
+              onTranslationVolumeChange={volumes.handleTranslationVolumeChange}
+            />
+          )}
+        </div>
+        <GroupCallControls
+          micEnabled={media.micEnabled}
+          cameraEnabled={media.cameraEnabled}
+          onEndCall={hangUp}
+          onToggleMicrophone={() => void media.toggleMicrophone(room)}
+          onToggleCamera={() => void media.toggleCamera(room)}
+          onSwitchCamera={() => void media.switchCamera(room)}
+          translation={
+            isTranslated
+              ? { isPanelOpen, setIsPanelOpen, hasSubtitles, setHasSubtitles }
+              : undefined
+          }
+          showsMyVideo={showsMyVideo}
+          onShowMyVideo={setShowsMyVideo}
+          isMyVideoSmall={isMyVideoSmall}
+          onMyVideoSmall={setIsMyVideoSmall}
+        />
+      </div>
+      {isTranslated && isPanelOpen && (
+        <TranslationPanel
+          entries={entries}
+          myLanguage={myLanguage}
+          participantNames={names}
+          myDisplayName={myName}
+          onClose={() => setIsPanelOpen(false)}
+          onDownload={save}
+        />
+      )}
+    </main>
+  );
+}
+
+/** Whoever is in the call has a profile, which tells the language. */
+const NOTHING_DECLARED: Record<string, string> = {};

@@ -1,0 +1,72 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation } from 'react-router';
+import { Button, Spinner } from '../../../core/ui';
+import { GroupsStore } from '../../../people';
+import { useKeepScreenAwake } from '../../../rooms';
+import { GroupCallSource } from '../GroupCallSource';
+import { GroupCallRoom } from './GroupCallRoom';
+import { useGroupCallSession } from './useGroupCallSession';
+import './GroupCallScreen.css';
+
+export interface GroupCallRouteState {
+  groupId?: string;
+  groupName?: string;
+  callSessionId?: string;
+  translationEnabled?: boolean;
+  initialMicEnabled?: boolean;
+  initialCameraEnabled?: boolean;
+  inputDeviceId?: string;
+  outputDeviceId?: string;
+}
+
+/** The call of a group, joined by whoever opens it. */
+export function GroupCallScreen() {
+  const route: GroupCallRouteState = useLocation().state ?? {};
+  const { groupId = '', translationEnabled = false } = route;
+  const { t } = useTranslation();
+  const ownName = GroupsStore(({ groups }) => groups.find(({ id }) => id === groupId)?.name);
+  const groupName = ownName || route.groupName || t('common.unknownGroup');
+  const [source] = useState(() => GroupCallSource({ groupId, groupName, translationEnabled }));
+  const { session, problem, leave, fail } = useGroupCallSession(source, route);
+  useKeepScreenAwake(true);
+
+  if (problem !== null) return <GroupCallErrorView error={problem} onGoBack={() => void leave()} />;
+  if (!session) return <GroupCallConnectingView groupName={groupName} />;
+  return (
+    <GroupCallRoom
+      session={session}
+      groupName={groupName}
+      route={route}
+      connecting={<GroupCallConnectingView groupName={groupName} />}
+      onLeave={leave}
+      onFailed={fail}
+    />
+  );
+}
+
+function GroupCallConnectingView({ groupName }: { groupName: string }) {
+  const { t } = useTranslation();
+  return (
+    <main className="group-call-message stage">
+      <Spinner size={48} label="" />
+      <p role="status">{t('groups.call.connectingTo', { groupName })}</p>
+    </main>
+  );
+}
+
+function GroupCallErrorView({ error, onGoBack }: { error: string; onGoBack(): void }) {
+  const { t } = useTranslation();
+  return (
+    <main className="group-call-message stage">
+      <span className="group-call-mark" aria-hidden>
+        !
+      </span>
+      <h1>{t('groups.call.errorConnecting')}</h1>
+      <p role="alert">{error}</p>
+      <Button variant="outline" onClick={onGoBack}>
+        {t('groups.call.goBack')}
+      </Button>
+    </main>
+  );
+}

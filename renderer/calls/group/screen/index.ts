@@ -1,0 +1,1 @@
+export { GroupCallScreen } from './GroupCallScreen';

@@ -1,0 +1,55 @@
+import { useTranslation } from 'react-i18next';
+import { useLocation, useNavigate } from 'react-router';
+import { GroupsStore } from '../../people';
+import { groupCallStore } from '../group/groupCallStore';
+import { leaveOrForget, openGroupCallWindow } from '../group/openGroupCallWindow';
+import { IncomingGroupCallModal } from './IncomingGroupCallModal';
+import { ringtoneService } from './ringtoneService';
+
+/** The call of a group that waits for this person's answer. */
+export function GroupInvitation() {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { pathname } = useLocation();
+  const invitation = groupCallStore((state) => state.incomingGroupCall);
+  const group = GroupsStore(({ groups }) => groups.find(({ id }) => id === invitation?.groupId));
+
+  const accept = async () => {
+    if (!invitation) return;
+    const { groupId, groupName, callSessionId } = invitation;
+    ringtoneService.stop();
+    groupCallStore.getState().clearIncomingGroupCall();
+    const wishes = {
+      groupId,
+      groupName,
+      translationEnabled: false,
+      initialMicEnabled: true,
+      initialCameraEnabled: true,
+    };
+    const call = { ...wishes, callSessionId, callDirection: 'incoming' as const };
+    const window = await openGroupCallWindow(call);
+    if (window === 'busy') return;
+    // Who still waits for another group stops waiting.
+    const { groupId: waitingFor, resetGroupCall } = groupCallStore.getState();
+    if (waitingFor) void leaveOrForget(waitingFor);
+    resetGroupCall();
+    groupCallStore.setState({ groupId, callState: 'joining', callSessionId });
+    if (window === 'failed') navigate('/group-call', { state: wishes });
+    else if (pathname === '/waiting-group-call') navigate('/');
+  };
+  const reject = () => {
+    ringtoneService.stop();
+    groupCallStore.getState().clearIncomingGroupCall();
+  };
+
+  return (
+    <IncomingGroupCallModal
+      isOpen={invitation !== null}
+      groupName={invitation?.groupName || t('common.unknownGroup')}
+      groupAvatarUrl={group?.avatar_url}
+      callerUsername={invitation?.callerUsername || t('common.unknownUser')}
+      onAccept={accept}
+      onReject={reject}
+    />
+  );
+}

@@ -1,0 +1,40 @@
+import { Users } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { CallAvatar } from '../widgets';
+import { RingingDialog } from './RingingDialog';
+
+export interface IncomingGroupCallModalProps {
+  isOpen: boolean;
+  groupName: string;
+  groupAvatarUrl?: string | null;
+  /** Who has started the call, or come into it. */
+  callerUsername: string;
+  onAccept(): void;
+  onReject(): void;
+}
+
+export function IncomingGroupCallModal(props: IncomingGroupCallModalProps) {
+  const { isOpen, groupName, groupAvatarUrl, callerUsername, onAccept, onReject } = props;
+  const { t } = useTranslation();
+  if (!isOpen) return null;
+  return (
+    <RingingDialog
+      title={t('groups.incomingCall.incomingGroupCall')}
+      name={groupName}
+      avatar={
+        <CallAvatar
+          avatarUrl={groupAvatarUrl}
+          username={groupName}
+          icon={<Users size={56} />}
+          isRinging
+        />
+      }
+      declineLabel={t('groups.incomingCall.decline')}
+      acceptLabel={t('groups.incomingCall.join')}
+      onAccept={onAccept}
+      onReject={onReject}
+    >
+      <p>{t('groups.incomingCall.startedBy', { username: callerUsername })}</p>
+    </RingingDialog>
+  );
+}
