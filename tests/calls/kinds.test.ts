@@ -1,5 +1,6 @@
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, it, vi } from 'vitest';
-import type { Caller } from './caller';
+import { type Caller, startCaller } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
 // A busy machine may need it; a fast one never waits for it.
@@ -19,7 +20,7 @@ afterAll(() => callers?.quit());
 describe('a video call', () => {
   it('shows two people to each other and carries their voices, each in its language', async () => {
     const { call } = ana.texts;
-    await ana.openSetup('ben', 'videoCall');
+    await ana.openSetup('ben', ana.texts.chat.videoCall);
     await ana.press(ana.main, call.videoCallTo.replace('{{name}}', 'ben'));
     const anasWindow = await ana.callWindow();
     await anasWindow.getByText(ana.texts.videoCall.calling).waitFor();
@@ -45,5 +46,55 @@ describe('a video call', () => {
     await ben.main.getByRole('button', { name: callHistory.translated }).first().click();
     const callBack = call.videoCallTo.replace('{{name}}', 'ana');
     await ben.main.getByRole('dialog', { name: callBack }).waitFor();
+  });
+});
+
+describe('the call of a group', () => {
+  const GROUP = 'Viaje';
+  let eva: Caller;
+
+  beforeAll(async () => {
+    const { service, users } = callers;
+    const third = await service.signUp('eva', { preferred_language: 'de' });
+    const body = { name: GROUP, member_ids: [users[1].id, third.id] };
+    await service.request('POST', '/api/groups', { token: users[0].token, body });
+    eva = await startCaller(service.origin, third, 'de');
+  });
+  afterAll(() => eva?.quit());
+
+  const whenClosed = (...windows: Page[]) =>
+    Promise.all(windows.map((window) => window.waitForEvent('close')));
+
+  it('lets them see and hear each other, until the one who called goes', async () => {
+    const { groups, call } = ana.texts;
+    await ana.openSetup(GROUP, groups.call.groupCall);
+    await ana.main.getByRole('switch').click();
+    await ana.press(ana.main, groups.call.startCall);
+    await ben.press(ben.main, ben.texts.groups.incomingCall.join);
+    await eva.press(eva.main, eva.texts.groups.incomingCall.join);
+    const [anas, bens, evas] = await Promise.all([
+      ana.callWindow(),
+      ben.callWindow(),
+      eva.callWindow(),
+    ]);
+    await Promise.all([ana.sees(anas, 3), ben.sees(bens, 3)]);
+    // Who answers hears everybody as they are; who asked for a translation hears that.
+    await ben.hears(bens, 100, 100);
+    await ana.hears(anas, 10, 10, 100, 100);
+    await anas.getByRole('article').filter({ hasText: 'eva' }).first().waitFor();
+
+    await ana.press(anas, call.videoOff);
+    await ana.press(anas, call.mute);
+    await ben.sees(bens, 2);
+    await ben.hears(bens, 100);
+
+    const hasLeft = whenClosed(evas);
+    await eva.press(evas, eva.texts.call.endCall);
+    await hasLeft;
+    await ana.sees(anas, 1);
+
+    const isOver = whenClosed(anas, bens);
+    await ana.press(anas, call.endCall);
+    await isOver;
   });
 });

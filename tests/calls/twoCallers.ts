@@ -21,6 +21,7 @@ export async function startTwoCallers() {
   ]);
   return {
     service,
+    users,
     ana,
     ben,
     async quit(): Promise<void> {

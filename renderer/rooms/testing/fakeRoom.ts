@@ -186,7 +186,7 @@ class FakeTrack {
   }
 }
 
-class FakeLocalParticipant {
+class FakeLocalParticipant extends Emitter {
   readonly identity = 'me';
   isMicrophoneEnabled = false;
   isCameraEnabled = false;
@@ -194,7 +194,12 @@ class FakeLocalParticipant {
   /** Data that went to the others, or to some of them. */
   readonly published: { bytes: Uint8Array; to?: string[] }[] = [];
 
-  constructor(private readonly room: FakeRoom) {}
+  constructor(private readonly room: FakeRoom) {
+    super();
+  }
+
+  /** The person's own pictures have no tracks here. */
+  getTrackPublication(): undefined {}
 
   async setMicrophoneEnabled(enabled: boolean): Promise<void> {
     await this.change('audio', enabled);

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AuthStore } from '../../../core/session';
 import {
+  BackgroundEffectPicker,
   type CallSession,
   FloatingCaption,
   NoTranslationNotice,
@@ -15,6 +16,7 @@ import {
   useRoomTranscript,
   useSpeakerCaptions,
   useUntranslatedNotice,
+  useVideoEffects,
   VideoGrid,
   VideoView,
 } from '../../../rooms';
@@ -99,6 +101,7 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
   );
   const notice = useUntranslatedNotice(untranslated);
   const volumes = useGroupCallVolumes(subscription);
+  const background = useVideoEffects(room);
 
   if (!room) return connecting;
   const me = room.localParticipant;
@@ -158,6 +161,9 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
           onToggleMicrophone={() => void media.toggleMicrophone(room)}
           onToggleCamera={() => void media.toggleCamera(room)}
           onSwitchCamera={() => void media.switchCamera(room)}
+          backgroundEffect={
+            <BackgroundEffectPicker state={background} size="small" className="room-control" />
+          }
           translation={
             isTranslated
               ? { isPanelOpen, setIsPanelOpen, hasSubtitles, setHasSubtitles }

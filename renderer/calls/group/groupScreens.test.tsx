@@ -1,0 +1,188 @@
+import { act, type ComponentType } from 'react';
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { CallWindowRecord } from '../../../bridge';
+import texts from '../../../locales/es.json';
+import { i18nReady } from '../../core/language';
+import { markTokenRestored } from '../../core/session';
+import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { fakeService, render, signInAs } from '../../core/testing';
+import { FakeRoom } from '../../rooms/testing/fakeRoom';
+import { GroupCallScreen, WaitingForGroupCall } from '.';
+import { groupCallStore } from './groupCallStore';
+
+vi.mock('livekit-client', () => ({ Room: FakeRoom }));
+
+const JOIN = 'POST /calls/group/join';
+const LEAVE = 'POST /calls/group/leave';
+const DUPLICATE_IDENTITY = 2;
+const BEN = { odoo_id: 'ben', odoo_username: 'Ben' };
+const { groups, call } = texts;
+
+const closeWindow = vi.fn(async () => ({ success: true }));
+const openWindow = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as object);
+let windowClosed = () => {};
+let service: ReturnType<typeof fakeService>;
+let unmount = async () => {};
+let container: HTMLElement;
+
+const answerWith = (...active_participants: object[]) => ({
+  body: {
+    call_session: { id: 's1' },
+    caller_token: 'key',
+    livekit_url: 'wss://localhost:7443',
+    active_participants,
+  },
+});
+const hear = <Name extends keyof MessagingEvents>(event: Name, payload: MessagingEvents[Name]) =>
+  act(async () =>
+    Reflect.get(messagingSocketService, 'relay').call(messagingSocketService, event, payload),
+  );
+const press = (name: string) =>
+  act(async () => container.querySelector<HTMLElement>(`[aria-label="${name}"]`)?.click());
+const reads = (words: string) =>
+  act(() => vi.waitFor(() => expect(container.textContent).toContain(words)));
+const leaves = (times: number) => vi.waitFor(() => expect(service.count(LEAVE)).toBe(times));
+
+async function open(Screen: ComponentType) {
+  const state = { groupId: 'g1', groupName: 'Viaje' };
+  const screen = await render(
+    <MemoryRouter initialEntries={[{ pathname: '/here', state }]}>
+      <Routes>
+        <Route path="/here" element={<Screen />} />
+        <Route path="*" element={<Elsewhere />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+  ({ unmount, container } = screen);
+}
+
+const Elsewhere = () => `at ${useLocation().pathname}`;
+
+async function openCall() {
+  await open(GroupCallScreen);
+  await reads('Viaje1 participante');
+  return FakeRoom.opened[0] as FakeRoom;
+}
+
+beforeAll(async () => void (await i18nReady));
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.stubGlobal('desktopApi', {
+    pantallaDespierta: async () => true,
+    callWindow: {
+      isCallWindow: async () => true,
+      close: closeWindow,
+      open: openWindow,
+      onCallWindowClosed(listener: () => void) {
+        windowClosed = listener;
+        return () => {};
+      },
+    },
+  });
+  markTokenRestored();
+  signInAs('ana');
+  service = fakeService();
+  service.replies['POST /calls/end-active'] = {};
+  service.replies[JOIN] = answerWith();
+  service.replies[LEAVE] = {};
+  return groupCallStore.getState().setupSocketListeners();
+});
+afterEach(async () => {
+  await unmount();
+  groupCallStore.getState().resetGroupCall();
+  FakeRoom.opened.length = 0;
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+  vi.restoreAllMocks();
+});
+
+it('hands the call over to its window once somebody comes, and forgets it with the window', async () => {
+  await open(WaitingForGroupCall);
+  await reads(groups.call.waiting);
+  await press(call.videoOff);
+  await hear('group_call_participant_joined', { group_id: 'g1', user_id: 'ana' });
+  expect(openWindow).not.toHaveBeenCalled();
+  await hear('group_call_participant_joined', { group_id: 'g1', user_id: 'ben' });
+  expect(openWindow).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({
+      type: 'group',
+      callSessionId: 's1',
+      initialMicEnabled: true,
+      initialCameraEnabled: false,
+    }),
+  );
+  await reads('at /');
+  expect(groupCallStore.getState().callState).toBe('connected');
+  await act(async () => windowClosed());
+  expect(groupCallStore.getState().callState).toBe('idle');
+  expect(service.count(LEAVE)).toBe(0);
+});
+
+it.each([
+  ['after the service has answered', false],
+  ['before the service has answered', true],
+])('leaves the call that is hung up %s', async (_when, isEarly) => {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  service.replies[JOIN] = () => answered.then(() => answerWith());
+  if (!isEarly) answer();
+  await open(WaitingForGroupCall);
+  const state = isEarly ? 'joining' : 'waiting';
+  await vi.waitFor(() => expect(groupCallStore.getState().callState).toBe(state));
+  await act(async () => {});
+  await press(call.hangUp);
+  answer();
+  await leaves(1);
+  expect(container.textContent).toBe('at /');
+});
+
+it('leaves the call when its window is busy with another one', async () => {
+  openWindow.mockResolvedValueOnce({ success: true, alreadyOpen: true });
+  service.replies[JOIN] = answerWith(BEN);
+  await open(WaitingForGroupCall);
+  await act(() => leaves(1));
+  await reads('at /');
+});
+
+it('names everybody in the call, and leaves it once', async () => {
+  service.replies[JOIN] = answerWith(BEN);
+  const room = await openCall();
+  await act(async () => {
+    for (const identity of ['ben', 'eva', 'translator_ben']) room.join(identity);
+  });
+  await reads('Viaje3 participantes');
+  expect(container.textContent).toContain('Ben');
+  expect(container.textContent).not.toContain('eva');
+  await press(call.endCall);
+  await press(call.endCall);
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
+  expect([service.count(LEAVE), room.state]).toEqual([1, 'disconnected']);
+});
+
+it.each([
+  ['ends for everybody', () => hear('group_call_ended', { call_session_id: 's1' }), 0],
+  ['goes on at another device', (room: FakeRoom) => drop(room, DUPLICATE_IDENTITY), 0],
+  ['loses its room', (room: FakeRoom) => drop(room, 3), 1],
+])('closes when the call %s', async (_how, end, leaveRequests) => {
+  const room = await openCall();
+  await hear('group_call_ended', { call_session_id: 'other' });
+  expect(closeWindow).not.toHaveBeenCalled();
+  await end(room);
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
+  await unmount();
+  expect(service.count(LEAVE)).toBe(leaveRequests);
+});
+
+const drop = (room: FakeRoom, reason: number) => act(async () => room.emit('disconnected', reason));
+
+it('says why the room can not be joined, and takes the person out of the call', async () => {
+  service.replies[JOIN] = { body: { ...answerWith().body, livekit_url: 'wss://room.example' } };
+  await open(GroupCallScreen);
+  await reads('SERVIDOR_DE_SALA_AJENO');
+  await leaves(1);
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 4000 });
+});
