@@ -23,11 +23,13 @@ const FEATURES = [
 /** What they share lies in `rooms/` or lower. */
 const STRANGERS = ['calls', 'meetings', 'phone'];
 
+const TEST_FILE = /\.(test|killed)\.tsx?$/;
+
 /** What a file may import of the other folders. `door` is the folder's index, `all` any file in it. */
 function isAllowed(from: string, to: string): boolean {
   const [home] = from.split('/');
   const isBridge = isDoor(to, 'bridge') || to.startsWith('bridge/');
-  const isTest = /\.(test|killed)\.tsx?$/.test(from);
+  const isTest = TEST_FILE.test(from);
   switch (home) {
     case 'bridge':
       return isBridge;
@@ -66,6 +68,7 @@ function isAllowedInPages(from: string, to: string): boolean {
   if (STRANGERS.includes(home) && STRANGERS.includes(target)) return false;
   if (FEATURES.indexOf(target) >= FEATURES.indexOf(home)) return false;
   if (target === 'core') return to.split('/').length <= 3;
+  if (targetFolder === 'testing' && TEST_FILE.test(from)) return true;
   return isDoor(to, `renderer/${target}`);
 }
 
