@@ -25,14 +25,16 @@ export {
 } from '../account';
 
 // Meetings
-export const MeetingsScreen = () => <PlainPage title="tabs.meetings" />;
+export {
+  MeetingDetailsScreen,
+  MeetingLinkScreen,
+  MeetingPrejoinScreen,
+  MeetingRoomScreen,
+  MeetingsScreen,
+} from '../meetings';
 export const MeetingComposer = () => <PlainPage title="meetings.composer.newTitle" />;
-export const MeetingDetailsScreen = () => <PlainPage title="tabs.meetings" />;
 export const ActasScreen = () => <PlainPage title="tabs.actas" />;
 export const MeetingChatScreen = () => <PlainPage title="meetings.archive.title" />;
-export const MeetingPrejoinScreen = () => <PlainPage title="tabs.meetings" />;
-export const MeetingLinkScreen = () => <PlainPage title="meetings.joinByCode.title" />;
-export const MeetingRoomScreen = () => <PlainPage title="tabs.meetings" />;
 
 // Calls
 export {

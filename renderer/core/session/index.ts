@@ -19,4 +19,5 @@ export {
   setSocketGuestToken,
   waitForTokenRestore,
 } from './tokenSlot';
+export { useProfileLanguage, useProfileLanguageOr } from './useProfileLanguage';
 export type { UserRecord } from './userRecord';

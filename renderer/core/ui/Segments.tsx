@@ -6,7 +6,7 @@ export interface SegmentsProps<Value extends string> {
   /** What is chosen here. */
   label: string;
   options: readonly { value: Value; label: ReactNode }[];
-  value: Value;
+  value: Value | undefined;
   onChange: (value: Value) => void;
   /** Takes all the width there is, for many choices in a narrow place. */
   fill?: boolean;

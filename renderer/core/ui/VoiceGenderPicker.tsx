@@ -6,7 +6,8 @@ export type VoiceGender = 'male' | 'female';
 export interface VoiceGenderPickerProps {
   label: string;
   hint: string;
-  value: VoiceGender;
+  /** Absent until the person has chosen one. */
+  value: VoiceGender | undefined;
   onChange: (id: VoiceGender) => void;
   maleLabel: string;
   femaleLabel: string;

@@ -1,11 +1,11 @@
 import { create } from 'zustand';
 import { MeetingsApi } from '../../core/meetings';
 import { MeetingsService } from '../../store';
+import { startOfDay } from '../dates';
 import { createChanges } from './changes';
 import { createLoading, forgetLoad } from './loading';
 import type { MeetingsState } from './meetingsState';
 import { createSaving } from './saving';
-import { startOfDay } from './scheduleWindow';
 import { listenToMeetings } from './socketNotices';
 
 // Every window with meetings loads this file before it shows anything.

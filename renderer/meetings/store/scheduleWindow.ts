@@ -1,20 +1,14 @@
 import { MEETING_JOIN_GRACE_MS, MEETING_MAX_DAYS_AHEAD } from '../../core/constants';
 import type { MeetingRange, MeetingRecord } from '../../core/meetings';
+import { addDays, endOfDay, startOfDay } from '../dates';
 
-/**
- * When meetings may start, and which ones are going on. Times are in milliseconds, days are those of
- * this computer: by the calendar, since a day may have 23 hours.
- */
+/** When meetings may start, and which ones are going on. */
 
 const DEFAULT_RANGE_DAYS = 90;
 
-export function startOfDay(time: number): number {
-  return new Date(time).setHours(0, 0, 0, 0);
-}
-
 /** The last moment at which a new meeting may start. */
 export function scheduleWindowEnd(now = Date.now()): number {
-  return new Date(midnightAfter(now, MEETING_MAX_DAYS_AHEAD)).setHours(23, 59, 59, 999);
+  return endOfDay(addDays(now, MEETING_MAX_DAYS_AHEAD));
 }
 
 export function isWithinScheduleWindow(start: number, now = Date.now()): boolean {
@@ -50,13 +44,8 @@ export function isMeetingOver(
 }
 
 export function defaultMeetingRange(): MeetingRange {
-  const now = Date.now();
-  return { from: midnightAfter(now, -1), to: midnightAfter(now, DEFAULT_RANGE_DAYS) };
-}
-
-function midnightAfter(now: number, days: number): number {
-  const day = new Date(startOfDay(now));
-  return day.setDate(day.getDate() + days);
+  const today = startOfDay(Date.now());
+  return { from: addDays(today, -1), to: addDays(today, DEFAULT_RANGE_DAYS) };
 }
 
 function toInputValue(time: number): string {

@@ -34,7 +34,7 @@ export interface TranslationSettingsProps {
   onTranslationEnabled?(on: boolean): void;
   spokenLanguage: string;
   onSpokenLanguage(code: string): void;
-  voiceGender: VoiceGender;
+  voiceGender: VoiceGender | undefined;
   onVoiceGender(gender: VoiceGender): void;
 }
 

@@ -13,7 +13,8 @@ export interface RoomViewProps {
   onSpokenLanguageChange(language: string): void;
   /** When it rejects, the person goes on listening in the language before. */
   onListenLanguageChange(language: string): Promise<void> | void;
-  voiceGender: VoiceGender;
+  /** Absent until the person has chosen one. */
+  voiceGender: VoiceGender | undefined;
   onVoiceGenderChange(gender: VoiceGender): void;
   /** Whether the meeting translates now; what the session says unless given. */
   translationEnabled?: boolean;

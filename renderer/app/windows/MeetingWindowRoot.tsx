@@ -1,0 +1,87 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { desktopApi } from '../../core/desktop';
+import { logger } from '../../core/log';
+import { messagingSocketService } from '../../core/sockets';
+import { Button, Spinner } from '../../core/ui';
+import { MeetingRoomScreen, MeetingsStore, type MeetingWindowEntry } from '../../meetings';
+import { preloadRoomClient } from '../../rooms';
+import './MeetingWindowRoot.css';
+
+type Opening =
+  { status: 'asking' } | { status: 'ready'; entry: MeetingWindowEntry } | { status: 'lost' };
+
+/** Fetches the meeting that the window was opened for, and shows its room. */
+export function MeetingWindowRoot() {
+  const { t } = useTranslation();
+  const [opening, setOpening] = useState<Opening>({ status: 'asking' });
+
+  useEffect(startMeetingWindow, []);
+  useEffect(() => {
+    let isShown = true;
+    void readEntry().then((entry) => {
+      if (!isShown) return;
+      setOpening(entry ? { status: 'ready', entry } : { status: 'lost' });
+      if (entry) void MeetingsStore.getState().fetchMeeting(entry.meetingId);
+    });
+    return () => {
+      isShown = false;
+    };
+  }, []);
+
+  if (opening.status === 'ready') {
+    return (
+      <div className="meeting-window">
+        {/* The window has no title bar of its own. */}
+        <div className="meeting-window-drag-bar" />
+        <MeetingRoomScreen fromWindow={opening.entry} onLeave={closeWindow} />
+      </div>
+    );
+  }
+  return (
+    <main className="meeting-window-page stage">
+      {opening.status === 'asking' ? (
+        <Spinner size={48} />
+      ) : (
+        <>
+          <p role="alert">{t('meetings.window.lost')}</p>
+          <Button variant="outline" onClick={closeWindow}>
+            {t('common.close')}
+          </Button>
+        </>
+      )}
+    </main>
+  );
+}
+
+/** The room also works without the service's notices. */
+function startMeetingWindow(): () => void {
+  preloadRoomClient();
+  if (!messagingSocketService.isConnected()) {
+    messagingSocketService.connect().catch((error) => {
+      logger.general.error(
+        '[Reunión] No se pudo abrir el socket de mensajería en la ventana:',
+        error,
+      );
+    });
+  }
+  return MeetingsStore.getState().setupSocketListeners();
+}
+
+/** Nothing when the window was loaded anew after its meeting had ended. */
+async function readEntry(): Promise<MeetingWindowEntry | null> {
+  try {
+    const entry = (await desktopApi.meetingWindow.getData()) as MeetingWindowEntry | null;
+    if (entry?.session?.token) return entry;
+    logger.general.warn('[Reunión] La ventana abrió sin sesión');
+  } catch (error) {
+    logger.general.error('[Reunión] No se pudo leer la sesión de la ventana:', error);
+  }
+  return null;
+}
+
+function closeWindow(): void {
+  desktopApi.meetingWindow.close().catch((error) => {
+    logger.general.error('[Reunión] No se pudo cerrar la ventana:', error);
+  });
+}

@@ -1,0 +1,1 @@
+export { MeetingDetailsScreen } from './MeetingDetailsScreen';

@@ -1,0 +1,94 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLocation, useNavigate, useParams } from 'react-router';
+import { useOfferedLanguages } from '../../core/configuration';
+import type { MeetingRecord } from '../../core/meetings';
+import { AuthStore, useProfileLanguage } from '../../core/session';
+import {
+  Button,
+  MediaPreview,
+  useMediaPreview,
+  type VoiceGender,
+  VoiceGenderPicker,
+} from '../../core/ui';
+import { formatTimeRange } from '../dates';
+import { MeetingPage } from '../MeetingPage';
+import { WithMeeting } from '../WithMeeting';
+import { MeetingLanguageSelect } from './MeetingLanguageSelect';
+import { pickMeetingLanguage } from './pickMeetingLanguage';
+import { useMeetingEntrance } from './useMeetingEntrance';
+import type { MeetingEntry } from './useTrialJoin';
+import './MeetingPrejoinScreen.css';
+
+/** The last look in the mirror before a meeting. */
+export function MeetingPrejoinScreen() {
+  const { meetingId = '' } = useParams();
+  return (
+    <WithMeeting id={meetingId}>
+      {(meeting) => <Preparation key={meeting.id} meeting={meeting} />}
+    </WithMeeting>
+  );
+}
+
+function Preparation({ meeting }: { meeting: MeetingRecord }) {
+  const { t, i18n } = useTranslation();
+  const navigate = useNavigate();
+  const entry = (useLocation().state ?? {}) as Partial<MeetingEntry>;
+  const preview = useMediaPreview();
+  const { enter, isJoining, error } = useMeetingEntrance(meeting, entry);
+
+  const [pickedLanguage, setPickedLanguage] = useState<string>();
+  const profileLanguage = useProfileLanguage();
+  const offered = useOfferedLanguages().map(({ code }) => code);
+  const spokenLanguage =
+    pickedLanguage ??
+    pickMeetingLanguage({ profileLanguage, interfaceLanguage: i18n.language, offered });
+
+  const [pickedVoice, setPickedVoice] = useState<VoiceGender>();
+  const ownVoice = AuthStore((state) => state.user?.voiceGender) as VoiceGender | undefined;
+  const voiceGender = pickedVoice ?? ownVoice;
+  const lacksVoice = meeting.translationEnabled && !voiceGender;
+
+  const { micEnabled, cameraEnabled } = preview;
+  return (
+    <MeetingPage
+      title={meeting.title}
+      about={formatTimeRange(meeting.startsAt, meeting.endsAt, i18n.language)}
+      onBack={() => navigate(-1)}
+      className="meeting-prejoin"
+    >
+      <MediaPreview {...preview} />
+      <div className="meeting-prejoin-choices">
+        <MeetingLanguageSelect
+          label={t('meetings.prejoin.spokenLanguage')}
+          hint={t('meetings.prejoin.spokenHint')}
+          value={spokenLanguage}
+          onChange={setPickedLanguage}
+        />
+        <VoiceGenderPicker
+          label={t('meetings.prejoin.voice')}
+          hint={t('meetings.prejoin.voiceHint')}
+          maleLabel={t('meetings.prejoin.voiceMale')}
+          femaleLabel={t('meetings.prejoin.voiceFemale')}
+          value={voiceGender}
+          onChange={setPickedVoice}
+        />
+        {error && (
+          <p className="meeting-prejoin-error" role="alert">
+            {error}
+          </p>
+        )}
+        {lacksVoice && <p>{t('meetings.prejoin.voiceRequired')}</p>}
+        <Button
+          variant="primary"
+          size="lg"
+          disabled={lacksVoice}
+          isLoading={isJoining}
+          onClick={() => enter({ spokenLanguage, voiceGender, micEnabled, cameraEnabled })}
+        >
+          {t('meetings.prejoin.join')}
+        </Button>
+      </div>
+    </MeetingPage>
+  );
+}

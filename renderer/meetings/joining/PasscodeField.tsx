@@ -1,0 +1,29 @@
+import { useTranslation } from 'react-i18next';
+import { Input } from '../../core/ui';
+import './PasscodeField.css';
+
+interface PasscodeFieldProps {
+  value: string;
+  onChange(passcode: string): void;
+  error?: string | null;
+}
+
+/** Passcodes have six capital letters and digits. */
+export function PasscodeField({ value, onChange, error }: PasscodeFieldProps) {
+  const { t } = useTranslation();
+  return (
+    <Input
+      label={t('meetings.share.passcode')}
+      className="meeting-code-input"
+      value={value}
+      onChange={(event) => onChange(event.target.value.toUpperCase())}
+      error={error}
+      placeholder="K7M2QF"
+      maxLength={6}
+      autoComplete="off"
+      spellCheck={false}
+      autoFocus
+      dir="ltr"
+    />
+  );
+}

@@ -1,0 +1,4 @@
+export { JoinByCodeDialog } from './JoinByCodeDialog';
+export { joinErrorText } from './joinErrorText';
+export { MeetingLinkScreen } from './MeetingLinkScreen';
+export { MeetingPrejoinScreen } from './MeetingPrejoinScreen';

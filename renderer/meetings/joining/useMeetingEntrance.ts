@@ -1,0 +1,69 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { desktopApi, hasDesktop } from '../../core/desktop';
+import type { MeetingRecord } from '../../core/meetings';
+import { useIsShown } from '../../core/ui';
+import { MeetingSource } from '../../rooms';
+import type { MeetingRoomEntry } from '../room/roomEntry';
+import { isMeetingOver } from '../store';
+import { joinErrorText } from './joinErrorText';
+import type { MeetingEntry } from './useTrialJoin';
+
+/** What the person has chosen before the room opens. */
+type Choices = Omit<MeetingRoomEntry, 'session' | 'listenLanguage'>;
+
+/** Joins a meeting and opens its window; without one the room takes the main window. */
+export function useMeetingEntrance(meeting: MeetingRecord, entry: Partial<MeetingEntry>) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const isShown = useIsShown();
+  const isUnderWay = useRef(false);
+  const [isJoining, setIsJoining] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  async function enter(choices: Choices): Promise<void> {
+    if (isUnderWay.current) return;
+    if (meeting.status === 'cancelled') return setError(t('meetings.errors.cancelled'));
+    if (isMeetingOver(meeting)) return setError(t('meetings.errors.expired'));
+    isUnderWay.current = true;
+    setIsJoining(true);
+    setError(null);
+    try {
+      await joinAndOpen(choices);
+    } catch (failure) {
+      setError(joinErrorText((failure as Error).message, t));
+    } finally {
+      isUnderWay.current = false;
+      setIsJoining(false);
+    }
+  }
+
+  async function joinAndOpen(choices: Choices): Promise<void> {
+    // One meeting at a time: the one that runs goes on.
+    if (hasDesktop() && (await desktopApi.meetingWindow.isOpen())) {
+      await desktopApi.meetingWindow.focus();
+      return navigate('/meetings');
+    }
+    const { spokenLanguage } = choices;
+    const session = await MeetingSource({
+      meetingId: meeting.id,
+      joinCode: entry.joinCode ?? meeting.joinCode,
+      title: meeting.title,
+      spokenLanguage,
+      listenLanguage: spokenLanguage,
+      passcode: entry.passcode,
+      inviteToken: entry.inviteToken,
+    }).join();
+    // Who has gone elsewhere meanwhile, or signed out, is not taken into a meeting any more.
+    if (!isShown()) return;
+    const room: MeetingRoomEntry = { ...choices, session, listenLanguage: spokenLanguage };
+    const isOpened =
+      hasDesktop() &&
+      (await desktopApi.meetingWindow.open({ meetingId: meeting.id, ...room })).success;
+    if (isOpened) navigate('/meetings');
+    else navigate(`/meetings/${encodeURIComponent(meeting.id)}/room`, { state: room });
+  }
+
+  return { enter, isJoining, error };
+}

@@ -1,0 +1,52 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { logger } from '../../core/log';
+import { MeetingErrorCodes } from '../../core/meetings';
+import { useIsShown } from '../../core/ui';
+import { MeetingsService } from '../../store';
+import { joinErrorText } from './joinErrorText';
+
+/** What leads into a meeting of which the person has only the code or a link. */
+export interface MeetingEntry {
+  joinCode: string;
+  inviteToken?: string;
+  passcode?: string;
+}
+
+/**
+ * Finds out whether the person gets in, and with which meeting; its preparation follows, which joins
+ * with languages. A passcode is asked for only once the service wants one.
+ */
+export function useTrialJoin(options: { replace?: boolean; onJoined?(): void } = {}) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const isShown = useIsShown();
+  const isUnderWay = useRef(false);
+  const [isJoining, setIsJoining] = useState(false);
+  const [asksPasscode, setAsksPasscode] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+
+  async function join(entry: MeetingEntry): Promise<void> {
+    if (isUnderWay.current) return;
+    isUnderWay.current = true;
+    setIsJoining(true);
+    setError(null);
+    const { success, data, error: code } = await MeetingsService.getInstance().joinMeeting(entry);
+    isUnderWay.current = false;
+    if (!isShown()) return;
+    setIsJoining(false);
+    if (success && data) {
+      options.onJoined?.();
+      const path = `/meetings/${encodeURIComponent(data.meetingId)}/prejoin`;
+      navigate(path, { replace: options.replace, state: entry });
+    } else if (code === MeetingErrorCodes.BAD_PASSCODE && !asksPasscode) {
+      setAsksPasscode(true);
+    } else {
+      if (!code) logger.general.warn('[MeetingLink] Respuesta sin error ni datos');
+      setError(joinErrorText(code, t));
+    }
+  }
+
+  return { join, isJoining, asksPasscode, error, clearError: () => setError(null) };
+}

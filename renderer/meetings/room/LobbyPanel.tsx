@@ -1,0 +1,91 @@
+import type { ParseKeys } from 'i18next';
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { LobbyEntry } from '../../core/meetings';
+import { Button, IconButton } from '../../core/ui';
+import { DeniedPersonRow, LobbyPersonRow } from './LobbyRows';
+import type { LobbyError } from './lobbyWatcher';
+import './LobbyPanel.css';
+
+export interface LobbyPanelProps {
+  waiting: LobbyEntry[];
+  /** By identity. */
+  deciding: string[];
+  lastError: LobbyError | null;
+  onDismissError(): void;
+  onAdmit(identity: string): void;
+  onDeny(identity: string): void;
+}
+
+const ERRORS = new Map<string, ParseKeys>([
+  ['NO_SOCKET', 'meetings.lobby.noSocket'],
+  ['NOT_WAITING', 'meetings.lobby.notWaiting'],
+]);
+
+/** Those who wait in front of the meeting, over its room. */
+export function LobbyPanel(props: LobbyPanelProps) {
+  const { waiting, deciding, lastError, onAdmit, onDeny } = props;
+  const { t } = useTranslation();
+  /** By identity. The service doesn't know yet: who is denied by mistake never learns of it. */
+  const [denied, setDenied] = useState<string[]>([]);
+  const isListed = (identity: string) =>
+    waiting.some(({ participantIdentity }) => participantIdentity === identity);
+  // Who gave up waiting, and comes back, waits anew.
+  if (!denied.every(isListed)) setDenied(denied.filter(isListed));
+
+  const isDenied = ({ participantIdentity }: LobbyEntry) => denied.includes(participantIdentity);
+  const shown = waiting.filter((person) => !isDenied(person));
+  if (waiting.length === 0 && !lastError) return null;
+
+  const forget = (identity: string) => setDenied((list) => list.filter((one) => one !== identity));
+  const errorKey = lastError && (ERRORS.get(lastError.code) ?? 'meetings.lobby.decideFailed');
+  return (
+    <section className="lobby-panel" role="status">
+      <header>
+        <h2>{t('meetings.lobby.title', { count: shown.length })}</h2>
+        {shown.length > 1 && (
+          <Button
+            size="sm"
+            variant="outline"
+            onClick={() => {
+              for (const { participantIdentity } of shown) onAdmit(participantIdentity);
+            }}
+          >
+            {t('meetings.lobby.admitAll')}
+          </Button>
+        )}
+      </header>
+      {errorKey && (
+        <p className="lobby-error">
+          {t(errorKey, { name: lastError.displayName })}
+          <IconButton label={t('common.close')} onClick={props.onDismissError}>
+            <X size={16} />
+          </IconButton>
+        </p>
+      )}
+      <ul>
+        {shown.map((person) => (
+          <LobbyPersonRow
+            key={person.participantIdentity}
+            person={person}
+            busy={deciding.includes(person.participantIdentity)}
+            onAdmit={() => onAdmit(person.participantIdentity)}
+            onDeny={() => setDenied((list) => [...list, person.participantIdentity])}
+          />
+        ))}
+        {waiting.filter(isDenied).map((person) => (
+          <DeniedPersonRow
+            key={person.participantIdentity}
+            person={person}
+            onUndo={() => forget(person.participantIdentity)}
+            onTimeUp={() => {
+              forget(person.participantIdentity);
+              onDeny(person.participantIdentity);
+            }}
+          />
+        ))}
+      </ul>
+    </section>
+  );
+}

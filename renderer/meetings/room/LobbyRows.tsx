@@ -1,0 +1,79 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { getLanguageByCode } from '../../core/constants';
+import type { LobbyEntry } from '../../core/meetings';
+import { Avatar, Badge, Button } from '../../core/ui';
+
+const LOBBY_DENY_UNDO_MS = 5000;
+const WAITED_INTERVAL_MS = 30_000;
+
+interface LobbyPersonRowProps {
+  person: LobbyEntry;
+  /** The decision is on its way. */
+  busy: boolean;
+  onAdmit(): void;
+  onDeny(): void;
+}
+
+export function LobbyPersonRow({ person, busy, onAdmit, onDeny }: LobbyPersonRowProps) {
+  const { t } = useTranslation();
+  const { displayName, spokenLanguage, approxIp, waitingSince } = person;
+  return (
+    <li className="lobby-person">
+      <Avatar fallback={displayName} size="sm" />
+      <div className="lobby-person-words">
+        <strong dir="auto">{displayName}</strong>
+        <span>
+          {spokenLanguage && (
+            <Badge variant="translation">{getLanguageByCode(spokenLanguage).name}</Badge>
+          )}
+          {approxIp}
+        </span>
+      </div>
+      <WaitedMinutes since={waitingSince} />
+      <div className="lobby-person-actions">
+        <Button size="sm" variant="ghost" disabled={busy} onClick={onDeny}>
+          {t('meetings.lobby.deny')}
+        </Button>
+        <Button size="sm" variant="primary" isLoading={busy} onClick={onAdmit}>
+          {t('meetings.lobby.admit')}
+        </Button>
+      </div>
+    </li>
+  );
+}
+
+interface DeniedPersonRowProps {
+  person: LobbyEntry;
+  onUndo(): void;
+  /** Nobody thought again. */
+  onTimeUp(): void;
+}
+
+/** As long as it is there, the denial can be taken back. */
+export function DeniedPersonRow({ person, onUndo, onTimeUp }: DeniedPersonRowProps) {
+  const { t } = useTranslation();
+  const endTime = useEffectEvent(onTimeUp);
+  useEffect(() => {
+    const timer = setTimeout(() => endTime(), LOBBY_DENY_UNDO_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <li className="lobby-person lobby-person-denied">
+      <span dir="auto">{t('meetings.lobby.denied', { name: person.displayName })}</span>
+      <Button size="sm" variant="outline" onClick={onUndo}>
+        {t('meetings.lobby.undo')}
+      </Button>
+    </li>
+  );
+}
+
+function WaitedMinutes({ since }: { since: number }) {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), WAITED_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, []);
+  const minutes = Math.floor((now - since) / 60_000);
+  return minutes >= 1 && <span className="lobby-person-waited">{minutes}m</span>;
+}

@@ -1,0 +1,2 @@
+export { MeetingRoomScreen } from './MeetingRoomScreen';
+export type { MeetingRoomEntry, MeetingWindowEntry } from './roomEntry';
