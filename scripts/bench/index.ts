@@ -9,6 +9,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   list: async () => (await import('./list')).measureList(),
   chat: async () => (await import('./chat')).measureChat(),
   sync: async () => (await import('./sync')).measureSync(),
+  camera: async () => (await import('./camera')).measureCamera(),
 };
 
 const wanted = process.argv.slice(2);

@@ -89,7 +89,13 @@ export class OurBackgroundTransformer {
     let drawn: VideoFrame | undefined;
     try {
       const what = whatToDraw(this.options, this.picture !== undefined);
-      drawn = what && this.drawing ? await this.draw(frame, what, this.drawing) : frame;
+      if (what && this.drawing) {
+        drawn = await this.draw(frame, what, this.drawing);
+      } else {
+        drawn = frame;
+        // By the next effect the person may sit elsewhere.
+        this.frames = 0;
+      }
     } catch (error) {
       logger.call.error('[VideoEffects] the frame could not be processed:', error);
     }
@@ -105,7 +111,7 @@ export class OurBackgroundTransformer {
     if (isMaskDue) this.findThePerson(frame, camera, drawing);
     // It may be gone by now.
     if (this.drawing !== drawing) return frame;
-    if (!compositor.draw(camera, drawing.mask, what)) {
+    if (!compositor.draw(camera, drawing.mask, what, isMaskDue)) {
       this.giveUp(new Error('The graphics card has let go of the canvas'));
       return frame;
     }
@@ -113,6 +119,7 @@ export class OurBackgroundTransformer {
   }
 
   private findThePerson(frame: VideoFrame, camera: CameraPicture, drawing: Drawing): void {
+    let failure: unknown;
     try {
       drawing.finder?.find(frame, (mask) => {
         try {
@@ -122,14 +129,15 @@ export class OurBackgroundTransformer {
             '[VideoEffects] the mask could not be refined; the camera goes through as it is:',
             error,
           );
-          this.giveUp(error);
+          failure = error;
         }
       });
     } catch (error) {
       logger.call.warn('[VideoEffects] the picture could not be segmented:', error);
-      // An old mask does for a moment, but without any the background would be seen.
-      if (!drawing.mask) this.giveUp(error);
+      // An old mask does for a moment, but without any the effect would only seem to be on.
+      if (!drawing.mask) failure = error;
     }
+    if (failure) this.giveUp(failure);
   }
 
   /** Where the processor draws, this is much faster than to hand it the frame itself. */

@@ -6,8 +6,16 @@ import { createPainter, type DrawingCanvas, type Picture } from './webgl';
 export type Background = { kind: 'blur'; radius: number } | { kind: 'picture' };
 
 export interface Compositor {
-  /** Without a mask everything counts as the person. Answers false when nothing could be drawn. */
-  draw(camera: CameraPicture, mask: WebGLTexture | undefined, what: Background): boolean;
+  /**
+   * Without a mask everything counts as the person. While `isMaskNew` is false, the blur of an earlier
+   * frame does. Answers false when nothing could be drawn.
+   */
+  draw(
+    camera: CameraPicture,
+    mask: WebGLTexture | undefined,
+    what: Background,
+    isMaskNew?: boolean,
+  ): boolean;
   setPicture(picture: ImageBitmap | undefined): void;
   dispose(): void;
 }
@@ -82,11 +90,17 @@ export function aCompositor(canvas: DrawingCanvas): Compositor {
   let kernel = kernelFor(0);
 
   /** The camera's own background, blurred and weighted by how much of it is to be seen. */
-  function drawBlur(width: number, height: number, mask: WebGLTexture, radius: number) {
-    if (kernel.radius !== radius) kernel = kernelFor(radius);
+  function drawBlur(
+    { width, height }: CameraPicture,
+    mask: WebGLTexture,
+    radius: number,
+    isMaskNew: boolean,
+  ) {
     const smallWidth = Math.max(1, Math.floor(width / SHRINK));
     const smallHeight = Math.max(1, Math.floor(height / SHRINK));
     const blurred = small(smallWidth, smallHeight);
+    if (!isMaskNew && !blurred.isNew && kernel.radius === radius) return blurred.texture;
+    if (kernel.radius !== radius) kernel = kernelFor(radius);
     const between = half(smallWidth, smallHeight);
     shrink(blurred, { frame: frame.texture, mask, pixel: [1 / width, 1 / height] });
     const { radius: _, ...taps } = kernel;
@@ -96,16 +110,17 @@ export function aCompositor(canvas: DrawingCanvas): Compositor {
   }
 
   return {
-    draw({ width, height, picture: camera }, mask = nothing.texture, what) {
+    draw(camera, mask = nothing.texture, what, isMaskNew = true) {
+      const { width, height } = camera;
       if (width === 0 || height === 0 || painter.isLost()) return false;
       if (canvas.width !== width) canvas.width = width;
       if (canvas.height !== height) canvas.height = height;
-      frame.upload(camera);
+      frame.upload(camera.picture);
       const isBlur = what.kind === 'blur';
       composite(null, {
         frame: frame.texture,
         mask,
-        background: isBlur ? drawBlur(width, height, mask, what.radius) : picture.texture,
+        background: isBlur ? drawBlur(camera, mask, what.radius, isMaskNew) : picture.texture,
         scale: isBlur ? [1, 1] : coverScale(pictureAspect, width / height),
         isWeighted: isBlur ? 1 : 0,
       });

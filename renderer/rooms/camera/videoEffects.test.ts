@@ -1,0 +1,130 @@
+import type { Room, TrackProcessor } from 'livekit-client';
+import { act } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { renderHook } from '../../core/testing';
+import type { BackgroundMode, BackgroundProcessorFactory } from './backgroundProcessor';
+import { useVideoEffects } from './useVideoEffects';
+
+/** What happened to processors, in its order. */
+let events: string[];
+/** Answers how a switch goes. */
+let onSwitch: (mode: BackgroundMode) => Promise<void>;
+let failLater: (reason: unknown) => void;
+
+const factory: BackgroundProcessorFactory = {
+  supported: () => true,
+  async makeProcessor(onFailure) {
+    failLater = onFailure;
+    events.push('made');
+    return {
+      name: 'fake',
+      init: async () => {},
+      restart: async () => {},
+      destroy: async () => void events.push('destroyed'),
+      async switchTo(mode) {
+        await onSwitch(mode);
+        const { pathname = '' } = 'imagePath' in mode ? new URL(mode.imagePath) : {};
+        events.push(`${mode.mode}${pathname}${'blurRadius' in mode ? ` ${mode.blurRadius}` : ''}`);
+      },
+    };
+  },
+};
+
+class FakeCamera {
+  private processor: TrackProcessor<never> | undefined;
+  getProcessor = () => this.processor;
+  async setProcessor(processor: TrackProcessor<never>) {
+    this.processor = processor;
+  }
+  async stopProcessor() {
+    this.processor = undefined;
+  }
+}
+
+function createRoom(camera?: FakeCamera) {
+  const listeners = new Set<() => void>();
+  const room = {
+    options: { videoCaptureDefaults: { deviceId: 'camera' } as Record<string, unknown> },
+    localParticipant: { getTrackPublication: () => camera && { videoTrack: camera } },
+    on: (_: string, listener: () => void) => listeners.add(listener),
+    off: (_: string, listener: () => void) => listeners.delete(listener),
+  };
+  return {
+    room: room as unknown as Room,
+    defaults: () => room.options.videoCaptureDefaults,
+    publish(opened: FakeCamera) {
+      camera = opened;
+      for (const listener of listeners) listener();
+    },
+  };
+}
+
+const open = (room: Room) => renderHook((room: Room) => useVideoEffects(room, factory), room);
+
+beforeEach(() => {
+  localStorage.clear();
+  events = [];
+  onSwitch = async () => {};
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+it('shows one choice after the other and keeps the last for the next room', async () => {
+  const camera = new FakeCamera();
+  const { shown, rerender } = await open(createRoom(camera).room);
+  await act(async () => shown.current.choose('none'));
+  expect(events).toEqual([]);
+
+  await act(async () => {
+    shown.current.choose('soft');
+    shown.current.choose('image:beach');
+  });
+  expect(events).toEqual(['made', 'background-blur 14', 'virtual-background/fondos/beach.jpg']);
+  expect(shown.current).toMatchObject({ effect: 'image:beach', working: false, problem: false });
+  expect(camera.getProcessor()).toBeDefined();
+
+  events = [];
+  await rerender(createRoom().room);
+  expect(events).toEqual(['destroyed', 'made', 'virtual-background/fondos/beach.jpg']);
+});
+
+it.each([
+  ['blur', 'soft'],
+  ['image:nowhere', 'none'],
+])('takes a stored "%s" for %s', async (stored, effect) => {
+  localStorage.setItem('tavio.backgroundEffect', stored);
+  const { shown } = await open(createRoom().room);
+  expect(shown.current.effect).toBe(effect);
+});
+
+it('shows a saved effect that cannot start as off, so that it can be tried again', async () => {
+  localStorage.setItem('tavio.backgroundEffect', 'strong');
+  onSwitch = () => Promise.reject(new Error('no model'));
+  const camera = new FakeCamera();
+  const { room, defaults } = createRoom(camera);
+  const { shown } = await open(room);
+  expect(shown.current).toMatchObject({ effect: 'none', working: false, problem: true });
+  expect(localStorage.getItem('tavio.backgroundEffect')).toBe('strong');
+  expect(camera.getProcessor()).toBeUndefined();
+  expect(defaults().processor).toBeUndefined();
+
+  onSwitch = async () => {};
+  await act(async () => shown.current.choose('strong'));
+  expect(shown.current.effect).toBe('strong');
+});
+
+it('covers a camera that opens later, and tells when its effect cannot go on', async () => {
+  const { room, defaults, publish } = createRoom();
+  const { shown } = await open(room);
+  await act(async () => shown.current.choose('soft'));
+  expect(defaults()).toMatchObject({ deviceId: 'camera', processor: { name: 'fake' } });
+
+  // It was being opened before the choice, so the room's defaults came too late for it.
+  const camera = new FakeCamera();
+  await act(async () => publish(camera));
+  expect(camera.getProcessor()).toBe(defaults().processor);
+
+  await act(async () => failLater(new Error('context lost')));
+  expect(shown.current).toMatchObject({ effect: 'none', problem: true });
+  expect(camera.getProcessor()).toBeUndefined();
+  expect(defaults().processor).toBeUndefined();
+});
