@@ -14,6 +14,11 @@ import { openAccountDatabase } from './openAccountDatabase';
 
 const { attempt, ask, select, run } = createDatabaseRequests('MessagesDB');
 
+const UNREAD_COUNT = `(
+  SELECT COUNT(*) FROM messages
+  WHERE conversation_id = conversations.id AND is_local = 0 AND read = 0 AND deleted_at IS NULL
+)`;
+
 const PENDING_GIVEN_UP_AFTER_MS = 5 * 60_000;
 
 /** A conversation as the pages know it. */
@@ -330,14 +335,7 @@ export class MessagesDatabase {
       ),
     );
     await attempt(failure, () =>
-      db.run(
-        `UPDATE conversations SET unread_count = (
-          SELECT COUNT(*) FROM messages
-          WHERE conversation_id = conversations.id AND is_local = 0 AND read = 0
-            AND deleted_at IS NULL
-        ) WHERE id = ?`,
-        [id],
-      ),
+      db.run(`UPDATE conversations SET unread_count = ${UNREAD_COUNT} WHERE id = ?`, [id]),
     );
   }
 
@@ -484,11 +482,7 @@ export class MessagesDatabase {
 async function countUnreadAgain(deletedId: string): Promise<void> {
   await attempt('Error counting unread messages', () =>
     accountDatabase().run(
-      `UPDATE conversations SET unread_count = (
-        SELECT COUNT(*) FROM messages
-        WHERE conversation_id = conversations.id AND +is_local = 0 AND read = 0
-          AND deleted_at IS NULL
-      )
+      `UPDATE conversations SET unread_count = ${UNREAD_COUNT}
       WHERE unread_count > 0
         AND id = (SELECT conversation_id FROM messages WHERE id = ? AND is_local = 0 AND read = 0)`,
       [deletedId],

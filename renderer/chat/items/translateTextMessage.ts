@@ -27,7 +27,8 @@ export async function translateTextMessage(
   }
   const texto = await translationService.translateText(row.text, source, targetLanguage);
   if (texto) return { ok: true, texto };
-  if (!callSocketService.isConnected()) return { ok: false, motivo: 'sinConexion' };
+  const isOnline = navigator.onLine && callSocketService.isConnected();
+  if (!isOnline) return { ok: false, motivo: 'sinConexion' };
   return { ok: false, motivo: 'parNoSoportado', origen: source, destino: targetLanguage };
 }
 

@@ -59,6 +59,8 @@ export function ChatScreen() {
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does what the bar's first button does.
     <div
       className="chat-screen"
+      // Takes the focus of a press between its parts, so that Escape still arrives here.
+      tabIndex={-1}
       onKeyDown={({ key }) => {
         if (key === 'Escape' && selection.active) cancelSelection();
       }}
