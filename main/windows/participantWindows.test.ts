@@ -62,16 +62,15 @@ describe('a participant window', () => {
     await openParticipant(1);
   });
 
-  it('announces its end to the main window, by whatever cause', async () => {
+  it('announces its end to the main window and its opener, by whatever cause', async () => {
     const first = await openParticipant(1);
     await openParticipant(2);
     first.crash();
     expect(main.sentOn('participant-window-closed')).toEqual([{ participantNumber: 1 }]);
     await shell.ask(inPerson, 'local-translation:close-all-participant-windows');
-    expect(main.sentOn('participant-window-closed')).toEqual([
-      { participantNumber: 1 },
-      { participantNumber: 2 },
-    ]);
+    const both = [{ participantNumber: 1 }, { participantNumber: 2 }];
+    expect(main.sentOn('participant-window-closed')).toEqual(both);
+    expect(inPerson.sentOn('participant-window-closed')).toEqual(both);
     expect(shell.windows.all()).toEqual([main, inPerson]);
   });
 
@@ -89,6 +88,10 @@ describe('a participant window', () => {
     expect(shell.windows.all()).toEqual([main, ofMain, successor]);
     expect(await shell.ask(successor, 'local-translation:is-participant-window')).toBe(1);
     expect(main.sentOn('participant-window-closed')).toEqual([]);
+
+    main.reload();
+    await vi.advanceTimersByTimeAsync(500);
+    expect(shell.windows.all()).toEqual([main]);
   });
 });
 

@@ -41,7 +41,9 @@ export function registerParticipantWindows(
       // Whoever opens it learns from the answer that it did not load.
       if (!hasLoaded) return;
       console.log(`🎧 [MAIN] Ventana de participante ${participantNumber} cerrada`);
-      needs.mainWindow()?.send('participant-window-closed', { participantNumber });
+      for (const screen of new Set([needs.mainWindow(), opener])) {
+        screen?.send('participant-window-closed', { participantNumber });
+      }
     });
     endWithOpener(opener, window);
 
@@ -57,15 +59,20 @@ export function registerParticipantWindows(
     return { success: true };
   }
 
-  /** Nothing on the screen could end the session any more, and its microphones would stay open. */
+  /**
+   * Nothing on the screen could end the session any more, and its microphones would stay open. A page
+   * that loads anew knows of no session either.
+   */
   function endWithOpener(opener: ShellWindow, window: ShellWindow): void {
-    const forget = opener.on('closed', () => {
+    const end = () => {
+      for (const forget of removers) forget();
       slotOfPage(window)?.release();
       sayGoodbye([window])
         .then(() => window.close())
         .catch((error) => console.error('❌ [MAIN] Error cerrando ventanas:', error));
-    });
-    window.on('closed', forget);
+    };
+    const removers = [opener.on('closed', end), opener.on('start-loading', end)];
+    for (const forget of removers) window.on('closed', forget);
   }
 
   async function sayGoodbye(windows: ShellWindow[]): Promise<void> {

@@ -43,12 +43,12 @@ export {
   GroupCallScreen,
   IncomingGroupCall,
   IncomingVideoCall,
+  LocalTranslationScreen,
   StartingGroupCall,
   StartingVideoCall,
   VideoCallScreen,
   WaitingForGroupCall,
 } from '../calls';
-export const LocalTranslationScreen = () => <PlainPage title="tabs.localTranslation" />;
 
 // Phone numbers
 export const PhoneNumbersScreen = () => <PlainPage title="tabs.phoneNumbers" />;

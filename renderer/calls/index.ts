@@ -3,6 +3,7 @@ export { ConversationCallButtons } from './fromConversation';
 export * from './group';
 export { CallHistoryScreen } from './history';
 export { IncomingCallHandler } from './incoming';
+export { LocalTranslationScreen } from './inPerson';
 export { CallScreen } from './oneToOne/audio';
 export { callContact } from './oneToOne/callContact';
 export { callStore } from './oneToOne/callStore';
@@ -10,4 +11,4 @@ export { IncomingVideoCall, StartingVideoCall, VideoCallScreen } from './oneToOn
 export { CallWindowDragBar, CallWindowLoader } from './window';
 
 /** Apart, so that only the windows of participants load it. */
-export const loadParticipantWindow = async () => ({ ParticipantWindow: () => null });
+export const loadParticipantWindow = () => import('./inPerson/participantWindow');

@@ -20,8 +20,9 @@ export interface SignedPass extends Pass {
 const LIFETIME_SECONDS = 24 * 3600;
 
 export function signPass(key: Buffer, pass: Pass): string {
-  const exp = Math.floor(Date.now() / 1000) + LIFETIME_SECONDS;
-  return signToken(key, { pass: { ...pass, signedAtMs: steadyNow() }, exp });
+  const nbf = Math.floor(Date.now() / 1000);
+  const exp = nbf + LIFETIME_SECONDS;
+  return signToken(key, { pass: { ...pass, signedAtMs: steadyNow() }, nbf, exp });
 }
 
 /** The time of day, but never going back: which pass is older must not depend on a clock that is set. */

@@ -35,7 +35,7 @@ export async function startCaller(
   execFileSync('ffmpeg', ['-loglevel', 'error', '-i', phrasesIn(language), speech]);
   const tavio: Tavio = await startTavio({ apiOrigin, env: { TAVIO_MICRO_FALSO: speech } });
   const main = await tavio.page();
-  await main.context().addInitScript(keepPlayers);
+  await Promise.all([main.evaluate(keepPlayers), main.context().addInitScript(keepPlayers)]);
   // The window speaks the computer's language until somebody has signed in.
   await main.locator('input[type=email]').fill(email);
   await main.locator('input[type=password]').fill(password);
@@ -45,6 +45,7 @@ export async function startCaller(
   return {
     texts,
     main,
+    window: tavio.page,
     callWindow: () => tavio.page('callWindow'),
     async quit(): Promise<void> {
       await tavio.quit();
@@ -64,6 +65,9 @@ export async function startCaller(
       const wanted = percents.toSorted((one, other) => one - other);
       await expect.poll(() => page.evaluate(volumesOfVoices), PATIENCE).toEqual(wanted);
     },
+
+    /** The names of the devices from which this window is heard. */
+    hearsWith: (page: Page) => page.evaluate(namesOfSpeakers),
 
     /** Waits until so many pictures move, the person's own included. */
     async sees(page: Page, count: number): Promise<void> {
@@ -121,6 +125,13 @@ async function countMovingPictures(): Promise<number> {
   await new Promise((resolve) => setTimeout(resolve, 500));
   const after = look();
   return before.filter((picture, index) => picture !== after[index]).length;
+}
+
+async function namesOfSpeakers(): Promise<(string | undefined)[]> {
+  const devices = await navigator.mediaDevices.enumerateDevices();
+  return window.players.map(
+    ({ sinkId }) => devices.find(({ deviceId }) => deviceId === sinkId)?.label,
+  );
 }
 
 /** What one of the sample people says; the fake microphone repeats it. */

@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { type Caller, startCaller } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000 });
+
+const PATIENCE = { timeout: 60_000, interval: 200 };
 
 let callers: TwoCallers;
 let ana: Caller;
@@ -96,5 +98,84 @@ describe('the call of a group', () => {
     const isOver = whenClosed(anas, bens);
     await ana.press(anas, call.endCall);
     await isOver;
+  });
+});
+
+it('lets a person talk with the assistant', async () => {
+  const { aiCall, tabs } = ana.texts;
+  await ana.main.getByRole('link', { name: tabs.calls }).click();
+  const panel = ana.main.getByRole('region', { name: aiCall.title });
+  await panel.getByRole('button', { name: aiCall.call }).click();
+  for (const speaker of [aiCall.tavio, aiCall.you]) {
+    await panel.getByRole('listitem').filter({ hasText: speaker }).first().waitFor();
+  }
+  await ana.hears(ana.main, 100);
+  await panel.getByRole('button', { name: aiCall.hangUp }).click();
+  await panel.getByRole('button', { name: aiCall.call }).waitFor();
+  await ana.hears(ana.main);
+});
+
+describe('two people at one computer', () => {
+  const hiddenWindows = () => {
+    const pages = ana.main.context().pages();
+    return pages.filter((page) => page.url().includes('participantWindow'));
+  };
+
+  /** From the press in the sidebar until both are connected. */
+  async function talk(): Promise<Page> {
+    const { localTranslation, tabs } = ana.texts;
+    await ana.press(ana.main, tabs.localTranslation);
+    const screen = await ana.window('localTranslationWindow');
+    const headsets = screen.getByLabel(localTranslation.headset);
+    await headsets.first().selectOption('Fake Audio Output 1');
+    await headsets.last().selectOption('Fake Audio Output 2');
+    await ana.press(screen, localTranslation.start);
+    const connected = screen.getByText(localTranslation.statusConnected, { exact: true });
+    await expect.poll(() => connected.count(), PATIENCE).toBe(2);
+    return screen;
+  }
+
+  async function runningSessions(): Promise<number> {
+    const { service, users } = callers;
+    const path = '/api/calls/history?type=local_translation&status=active';
+    return (await service.request('GET', path, { token: users[0].token })).body.calls.length;
+  }
+
+  async function expectTheEnd(): Promise<void> {
+    await expect.poll(() => hiddenWindows().length, PATIENCE).toBe(0);
+    await expect.poll(runningSessions, PATIENCE).toBe(0);
+  }
+
+  it('hear each other translated, each in their own headset', async () => {
+    const { localTranslation } = ana.texts;
+    const screen = await talk();
+    const [one, two] = hiddenWindows() as [Page, Page];
+    await Promise.all([ana.hears(one, 100), ana.hears(two, 100)]);
+    expect([await ana.hearsWith(one), await ana.hearsWith(two)]).toEqual([
+      ['Fake Audio Output 1'],
+      ['Fake Audio Output 2'],
+    ]);
+
+    await screen.getByRole('button', { name: localTranslation.muteParticipant }).first().click();
+    await ana.hears(two);
+    await ana.hears(one, 100);
+    await ana.press(screen, localTranslation.unmuteParticipant);
+    await ana.hears(two, 100);
+
+    expect(await runningSessions()).toBe(1);
+    await ana.press(screen, localTranslation.stop);
+    await expectTheEnd();
+  });
+
+  it('leave no microphone open when their window closes, or the person signs out', async () => {
+    const screen = await talk();
+    await screen.evaluate(() => window.close());
+    await expectTheEnd();
+
+    await talk();
+    const { account, tabs } = ana.texts;
+    await ana.main.getByRole('link', { name: tabs.account }).click();
+    await ana.press(ana.main, account.sections.logout);
+    await expectTheEnd();
   });
 });

@@ -1,4 +1,4 @@
-import { PlainPage } from '../PlainPage';
+import { LocalTranslationScreen } from '../../calls';
 import { reportRenderError } from './reportRenderError';
 import { WindowProviders } from './WindowProviders';
 
@@ -6,7 +6,7 @@ import { WindowProviders } from './WindowProviders';
 export function LocalTranslationWindowRoot() {
   return (
     <WindowProviders onError={reportRenderError}>
-      <PlainPage title="tabs.localTranslation" />
+      <LocalTranslationScreen />
     </WindowProviders>
   );
 }

@@ -1,5 +1,5 @@
 import { PhoneOff } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { isAllowListedAccount } from '../../core/allowList';
@@ -7,6 +7,7 @@ import type { ChatRouteState } from '../../core/chatRouteState';
 import { AuthStore } from '../../core/session';
 import { Button, Segments, Spinner } from '../../core/ui';
 import { GroupsStore } from '../../people';
+import { AiCallPanel } from '../assistant';
 import { CallHistoryRow } from './CallHistoryRow';
 import type { CallHistoryEntry } from './callHistoryApi';
 import { groupHistoryByDay, historyDayLabel } from './historyDays';
@@ -15,13 +16,8 @@ import './CallHistoryScreen.css';
 
 const FILTERS = Object.keys(historyFilters) as HistoryFilter[];
 
-export interface CallHistoryScreenProps {
-  /** The call with the assistant, for the accounts that have it. */
-  assistant?: ReactNode;
-}
-
 /** The person's calls, newest first. */
-export function CallHistoryScreen({ assistant }: CallHistoryScreenProps) {
+export function CallHistoryScreen() {
   const { t } = useTranslation();
   const myId = AuthStore((state) => state.user?.id);
   const history = useCallHistory();
@@ -42,7 +38,7 @@ export function CallHistoryScreen({ assistant }: CallHistoryScreenProps) {
           onChange={history.setFilter}
         />
       </header>
-      {isAllowListedAccount(myId) && assistant}
+      {isAllowListedAccount(myId) && <AiCallPanel />}
       <div ref={list} className="call-history-list">
         {isLoading && <Spinner size={48} />}
         {hasFailed && <Failure isAlone={calls.length === 0} onRetry={history.retry} />}

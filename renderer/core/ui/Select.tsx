@@ -2,7 +2,7 @@ import { classNames } from './classNames';
 import './Select.css';
 
 export interface SelectProps<Value extends string> {
-  options: readonly { value: Value; label: string }[];
+  options: readonly { value: Value; label: string; disabled?: boolean }[];
   value: Value;
   onChange: (value: Value) => void;
   /** Its name. A list in a `SettingRow` has the row's. */
@@ -29,7 +29,7 @@ export function Select<Value extends string>({
       onChange={(event) => onChange(event.target.value as Value)}
     >
       {options.map((option) => (
-        <option key={option.value} value={option.value}>
+        <option key={option.value} value={option.value} disabled={option.disabled}>
           {option.label}
         </option>
       ))}

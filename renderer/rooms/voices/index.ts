@@ -1,4 +1,5 @@
 export { hasTranslatorTrackFor, isCoveredByTranslator } from './coverage';
+export { type Listener, SubscriptionKeeper } from './subscriptionKeeper';
 export {
   type AudioChannel,
   channelVolume,

@@ -1,0 +1,195 @@
+import { AUDIO_CONFIG } from '../../core/constants';
+import { logger } from '../../core/log';
+import { decodeJwtPayload } from '../../core/net';
+import {
+  checkRoomServerUrl,
+  createMediaRoom,
+  type Listener,
+  listenToRoom,
+  MANUAL_SUBSCRIPTION,
+  type Room,
+  SubscriptionKeeper,
+  stopTracksAndDisconnect,
+  VoicePlayer,
+} from '../../rooms';
+import {
+  type AiCallFailure,
+  endAiCall,
+  endAiCallWithPage,
+  type OpenedAiCall,
+  openAiCall,
+} from './aiCallService';
+import { type AiCallLine, aiCallSenderKind, parseAiCallTranscript } from './aiCallTranscript';
+
+export interface AiCallState {
+  /** No call, opening one, in it, hanging up. */
+  como: 'parada' | 'abriendo' | 'hablando' | 'colgando';
+  /** Stays to be read until the next call. */
+  loDicho: readonly AiCallLine[];
+  porQueNo: AiCallFailure | null;
+  laIaHabla: boolean;
+  seAcaboElTiempo: boolean;
+}
+
+export const NO_AI_CALL: AiCallState = {
+  como: 'parada',
+  loDicho: [],
+  porQueNo: null,
+  laIaHabla: false,
+  seAcaboElTiempo: false,
+};
+
+/** Before the service ends the call, so that it ends with words. */
+const END_EARLIER_MS = 2000;
+const SHORTEST_CALL_MS = 1000;
+const FULL_VOLUME = { translationPercent: 100, originalVoicePercent: 0 };
+
+/** What belongs to one call, and goes with it. */
+interface RunningCall {
+  sala?: string;
+  room?: Room;
+  voices?: SubscriptionKeeper;
+  timer?: ReturnType<typeof setTimeout>;
+  hasJoined?: boolean;
+}
+
+/** Voice calls with the assistant, one at a time. */
+export class AiCall {
+  private state = NO_AI_CALL;
+  /** From the press on the button until the end; a late answer sees by it that nobody waits. */
+  private call: RunningCall | null = null;
+
+  constructor(private readonly show: (state: AiCallState) => void) {}
+
+  llamar = async (language: string | null | undefined): Promise<void> => {
+    if (this.state.como !== 'parada') return;
+    const call: RunningCall = {};
+    this.call = call;
+    this.set({ ...NO_AI_CALL, como: 'abriendo' });
+    const answer = await openAiCall(language);
+    if (this.call !== call) {
+      if (answer.abierta) await endAiCall(answer.llamada.sala);
+      return;
+    }
+    if (!answer.abierta) return this.fail(call, answer.porQue);
+    call.sala = answer.llamada.sala;
+    try {
+      await this.join(call, answer.llamada);
+    } catch (error) {
+      if (this.call !== call) return;
+      logger.livekit.error('[IA] no se pudo entrar en la sala:', error);
+      await this.fail(call, 'no_se_sabe');
+    }
+  };
+
+  colgar = async (): Promise<void> => {
+    const { call } = this;
+    if (!call) return;
+    this.call = null;
+    this.set({ como: 'colgando' });
+    await close(call);
+    this.set({ como: 'parada', laIaHabla: false });
+  };
+
+  /** The screen goes away, and hears no more. */
+  leave = (): void => {
+    const { call } = this;
+    this.call = null;
+    this.set = () => {};
+    if (call) void close(call);
+  };
+
+  endWithPage = (): void => {
+    if (this.call?.sala) endAiCallWithPage(this.call.sala);
+  };
+
+  private async join(call: RunningCall, opened: OpenedAiCall): Promise<void> {
+    const { sala, pase, url } = opened;
+    const address = checkRoomServerUrl(url);
+    const room = await createMediaRoom({
+      adaptiveStream: true,
+      audioCaptureDefaults: AUDIO_CONFIG,
+    });
+    const isOver = () => this.call !== call;
+    if (isOver()) return;
+    call.room = room;
+    listenToRoom(room, {
+      dataReceived: (payload, sender, _kind, topic) => {
+        const line = parseAiCallTranscript(payload, topic, sender?.identity, sala);
+        if (line && !isOver()) this.add(line);
+      },
+      trackSubscribed: () => !isOver() && this.set({ laIaHabla: true }),
+      trackUnsubscribed: () => !isOver() && this.set({ laIaHabla: false }),
+      // Before that, the join itself fails.
+      disconnected: () => !isOver() && call.hasJoined && void this.colgar(),
+    });
+    await room.connect(address, pase, MANUAL_SUBSCRIPTION);
+    if (!isOver()) {
+      call.voices = new SubscriptionKeeper(
+        room,
+        onlyAssistantOf(sala),
+        new VoicePlayer(FULL_VOLUME),
+      );
+      await room.localParticipant.setMicrophoneEnabled(true);
+    }
+    if (isOver()) return stopTracksAndDisconnect(room);
+    call.hasJoined = true;
+    this.set({ como: 'hablando' });
+    this.endInTime(call, opened);
+  }
+
+  private endInTime(call: RunningCall, { terminaEn, pase }: OpenedAiCall): void {
+    const remainingMs = Date.parse(terminaEn ?? '') - issueTimeMs(pase) - END_EARLIER_MS;
+    if (Number.isNaN(remainingMs)) return;
+    const end = () => {
+      this.set({ seAcaboElTiempo: true });
+      void this.colgar();
+    };
+    call.timer = setTimeout(end, Math.max(remainingMs, SHORTEST_CALL_MS));
+  }
+
+  private async fail(call: RunningCall, porQueNo: AiCallFailure): Promise<void> {
+    await close(call);
+    if (this.call !== call) return;
+    this.call = null;
+    this.set({ como: 'parada', porQueNo });
+  }
+
+  private add(line: AiCallLine): void {
+    const { loDicho } = this.state;
+    if (!loDicho.some(({ id }) => id === line.id)) this.set({ loDicho: [...loDicho, line] });
+  }
+
+  private set(changes: Partial<AiCallState>): void {
+    this.state = { ...this.state, ...changes };
+    this.show(this.state);
+  }
+}
+
+/** By the service's clock, like the end of the call: this computer's may be days off. */
+function issueTimeMs(pass: string): number {
+  const { iat, nbf } = decodeJwtPayload(pass) ?? {};
+  const seconds = iat ?? nbf;
+  return typeof seconds === 'number' ? seconds * 1000 : Date.now();
+}
+
+async function close({ timer, voices, room, sala }: RunningCall): Promise<void> {
+  clearTimeout(timer);
+  voices?.cleanup();
+  await Promise.all([room && stopTracksAndDisconnect(room), sala && endAiCall(sala)]);
+}
+
+function onlyAssistantOf(room: string): Listener {
+  return {
+    lookAround: () => undefined,
+    decide({ kind, trackName }, { identity }) {
+      const isAssistant =
+        kind === 'audio' &&
+        aiCallSenderKind(identity, room) === 'la-ia' &&
+        /^translator_[a-z]{2}$/.test(trackName);
+      return isAssistant
+        ? { subscribe: true, channel: 'translation', reason: 'la voz de Tavio' }
+        : { subscribe: false, reason: 'no es la voz de Tavio' };
+    },
+  };
+}

@@ -1,0 +1,1 @@
+export { AiCallPanel } from './AiCallPanel';

@@ -1,0 +1,1 @@
+export { LocalTranslationScreen } from './LocalTranslationScreen';

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ParticipantStatus } from '../../../bridge';
+import { FakeRoom } from '../../rooms/testing/fakeRoom';
+import { Participant } from './participant';
+
+vi.mock('livekit-client', () => ({ Room: FakeRoom }));
+
+const rooms = FakeRoom.opened;
+const data = {
+  participantNumber: 1,
+  token: 'pass',
+  livekitUrl: 'wss://localhost:7443',
+  roomName: 'r',
+  language: 'es',
+  otherLanguage: 'en',
+};
+let reports: ParticipantStatus[];
+let participant: Participant;
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  reports = [];
+  participant = new Participant(data, (status) => reports.push(status));
+});
+afterEach(async () => {
+  await participant.end();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+  rooms.length = 0;
+});
+
+const statuses = () => reports.map(({ status }) => status);
+
+it('hears only the translator, in the language of the person', async () => {
+  await participant.join();
+  const [room] = rooms as [FakeRoom];
+  room.join('ana-2', 'microphone');
+  room.join('translator_ana-2', 'translator_ana-2_es', 'translator_ana-2_en');
+  await vi.waitFor(() => expect(room.heard()).toEqual({ 'translator_ana-2_es': 1 }));
+  expect(statuses()).toEqual(['connecting', 'connected']);
+  await participant.end();
+  expect([room.state, room.heard(), reports.at(-1)?.status]).toEqual([
+    'disconnected',
+    {},
+    'disconnected',
+  ]);
+});
+
+it('tries again after a failure, and stays muted in the next room', async () => {
+  vi.useFakeTimers();
+  const refuse = vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValueOnce(new Error('busy'));
+  await participant.join();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(statuses()).toEqual(['connecting', 'connecting', 'connected']);
+  await participant.toggleMute();
+  rooms[1]?.emit('disconnected', 3);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(refuse).toHaveBeenCalledTimes(3);
+  expect(rooms[2]?.localParticipant.onAir).toEqual([]);
+  expect(reports.at(-1)).toEqual({ participantNumber: 1, status: 'connected', isMuted: true });
+});
+
+it('tries no more once the session has ended, or the service has closed the room', async () => {
+  vi.useFakeTimers();
+  await participant.join();
+  rooms[0]?.emit('disconnected', 5);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([rooms.length, reports.at(-1)?.status]).toEqual([1, 'disconnected']);
+
+  vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValue(new Error('busy'));
+  await participant.join();
+  await participant.end();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([rooms.length, reports.at(-1)?.status]).toEqual([2, 'disconnected']);
+});
+
+it('never joins a room of somebody else', async () => {
+  participant = new Participant({ ...data, livekitUrl: 'wss://evil.example' }, (status) =>
+    reports.push(status),
+  );
+  await participant.join();
+  expect([rooms, statuses()]).toEqual([[], ['connecting', 'disconnected']]);
+});

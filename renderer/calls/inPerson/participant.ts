@@ -1,0 +1,99 @@
+import type { ParticipantStatus, ParticipantWindowData } from '../../../bridge';
+import { logger } from '../../core/log';
+import { createDeferredTimers, liveKitReconnectPolicy, type RoomEventCallbacks } from '../../rooms';
+import { PersonRoom } from './personRoom';
+
+type DisconnectReason = Parameters<RoomEventCallbacks['disconnected']>[0];
+
+/**
+ * Another window has taken the place, the service has put the person out, or the room is gone (twice).
+ * The client's own names for these load only with the client.
+ */
+const FINAL_REASONS: DisconnectReason[] = [2, 4, 5, 10];
+
+/** What a hidden window does for its person: joins the room, and tries again until the session ends. */
+export class Participant {
+  readonly number: number;
+  private room: PersonRoom | null = null;
+  private readonly retry = createDeferredTimers();
+  private state: ParticipantStatus;
+  private isOver = false;
+
+  constructor(
+    private readonly data: ParticipantWindowData,
+    private readonly report: (state: ParticipantStatus) => void,
+  ) {
+    const { participantNumber } = data;
+    this.number = participantNumber;
+    this.state = { participantNumber, status: 'disconnected', isMuted: false };
+  }
+
+  async join(retryCount = 0): Promise<void> {
+    const room = new PersonRoom(this.data, {
+      reconnecting: () => this.show({ status: 'reconnecting' }),
+      reconnected: () => this.show({ status: 'connected' }),
+      disconnected: (reason) => this.handleLoss(reason),
+    });
+    this.room = room;
+    this.show({ status: 'connecting' });
+    try {
+      // Who was muted stays so in the next room.
+      if (await room.join(this.state.isMuted)) this.show({ status: 'connected' });
+    } catch (error) {
+      logger.livekit.error(`${this.tag} No se pudo entrar en la sala:`, error);
+      await room.leave();
+      if (isForeignAddress(error)) this.show({ status: 'disconnected' });
+      else this.joinLater(retryCount);
+    }
+  }
+
+  async toggleMute(): Promise<void> {
+    try {
+      const isHeard = await this.room?.toggleMicrophone();
+      if (isHeard === undefined) logger.livekit.warn(`${this.tag} Toggle mute ignorado`);
+      else this.show({ isMuted: !isHeard });
+    } catch (error) {
+      logger.livekit.error(`${this.tag} No se pudo cambiar el micrófono:`, error);
+    }
+  }
+
+  /** For good: no attempt follows. */
+  async end(): Promise<void> {
+    this.isOver = true;
+    this.retry.cancelarTodo();
+    await this.room?.leave();
+    this.state = { ...this.state, status: 'disconnected' };
+    this.report(this.state);
+  }
+
+  /** Once joined, the client itself tries to come back; this is what it can't undo. */
+  private handleLoss(reason: DisconnectReason): void {
+    // A join that is under way fails by itself.
+    if (this.state.status === 'connecting') return;
+    logger.livekit.warn(`${this.tag} Fuera de la sala:`, reason);
+    this.show({ status: 'disconnected' });
+    void this.room?.leave();
+    if (!FINAL_REASONS.includes(reason)) this.joinLater(0);
+  }
+
+  private joinLater(retryCount: number): void {
+    if (this.isOver) return;
+    const delayMs = liveKitReconnectPolicy.nextRetryDelayInMs({ retryCount, elapsedMs: 0 }) ?? 0;
+    this.retry.aplazar(() => void this.join(retryCount + 1), delayMs);
+  }
+
+  private show(changes: Partial<ParticipantStatus>): void {
+    if (this.isOver) return;
+    this.state = { ...this.state, ...changes };
+    this.report(this.state);
+  }
+
+  private get tag(): string {
+    return `[ParticipantWindow] P${this.number}`;
+  }
+}
+
+/** The same address would be refused again. */
+function isForeignAddress(error: unknown): boolean {
+  return error instanceof Error && /^(SIN_)?SERVIDOR_DE_SALA/.test(error.message);
+}
