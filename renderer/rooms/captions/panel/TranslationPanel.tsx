@@ -33,6 +33,9 @@ export interface TranslationPanelProps {
   settings?: TranslationSettingsProps & { allowedLanguages?: readonly string[] };
 }
 
+/** From here on all cards look the same, and none is drawn again for a new one above it. */
+const FAINTEST_POSITION = 10;
+
 const NO_NAMES: ReadonlyMap<string, string> = new Map();
 
 /** Beside a room: how the person is translated, and what has been said. */
@@ -110,7 +113,7 @@ function Transcript(props: TranslationPanelProps) {
           key={entry.id}
           entry={entry}
           name={speakerDisplayName(entry, participantNames, myDisplayName, t('call.people.guest'))}
-          position={position}
+          position={Math.min(position, FAINTEST_POSITION)}
           listenLanguage={myLanguage}
           locale={i18n.language || 'es'}
         />

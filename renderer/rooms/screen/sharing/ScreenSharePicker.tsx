@@ -21,7 +21,11 @@ export function ScreenSharePicker({ sources, loading, onPick, onCancel }: Screen
       title={t('call.screenShare.title')}
       className="screen-share-picker"
       onClose={onCancel}
-      actions={<Button onClick={onCancel}>{t('common.cancel')}</Button>}
+      actions={
+        <Button variant="outline" onClick={onCancel}>
+          {t('common.cancel')}
+        </Button>
+      }
     >
       {loading ? (
         <p className="screen-share-wait" role="status">

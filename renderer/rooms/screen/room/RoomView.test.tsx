@@ -1,0 +1,168 @@
+import { act } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { noticeStore } from '../../../core/notices';
+import { messagingSocketService } from '../../../core/sockets';
+import { render } from '../../../core/testing';
+import { volumeSettingsService } from '../../../core/volumes';
+import { MeetingsService } from '../../../store';
+import type { RoomSession } from '../../session';
+import { FakeRoom } from '../../testing/fakeRoom';
+import { RoomView } from './RoomView';
+import type { RoomViewProps } from './roomViewProps';
+
+vi.mock('livekit-client', () => ({ Room: FakeRoom }));
+
+const SESSION = {
+  livekitUrl: 'wss://localhost:7443',
+  roomName: 'meeting_123456789',
+  token: 'token',
+  myIdentity: 'me',
+  myDisplayName: 'Ana',
+  listenLanguage: 'es',
+  translationEnabled: true,
+  myRole: 'attendee',
+  people: [],
+  participants: [],
+  soyInvitado: false,
+} as unknown as RoomSession;
+
+const rooms = FakeRoom.opened;
+let tell: (event: string, payload: object) => Promise<void>;
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+  const policy = { subtitles: true, can_change: false };
+  const getSubtitles = async () => ({ success: true, data: policy });
+  MeetingsService.start({ kind: 'mock', getSubtitles } as never);
+  const listeners = new Map<string, (payload: unknown) => void>();
+  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+    listeners.set(event, listener as (payload: unknown) => void);
+  });
+  tell = (event, payload) => act(async () => void listeners.get(event)?.(payload));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  rooms.length = 0;
+});
+
+async function open(changes: Partial<RoomViewProps> = {}) {
+  const props: RoomViewProps = {
+    session: SESSION,
+    title: 'Plan',
+    meetingId: 'one',
+    listenLanguage: 'es',
+    spokenLanguage: 'es',
+    voiceGender: 'female',
+    onSpokenLanguageChange: vi.fn(),
+    onListenLanguageChange: vi.fn(),
+    onVoiceGenderChange: vi.fn(),
+    onLeave: vi.fn(),
+    ...changes,
+  };
+  const { container, unmount } = await render(<RoomView {...props} />);
+  await act(() => vi.waitFor(() => expect(container.querySelector('.room-stage')).toBeTruthy()));
+  const button = (name: string) => {
+    const found = [...container.querySelectorAll('button')].find(
+      ({ title, textContent }) => title === name || textContent === name,
+    );
+    if (!found) throw new Error(`No button "${name}"`);
+    return found;
+  };
+  const press = (name: string) => act(async () => button(name).click());
+  return { props, container, button, press, unmount, room: rooms[0] as FakeRoom };
+}
+
+it('ends for the person who hangs up, and whose meeting ends', async () => {
+  const onHangUp = vi.fn();
+  const { props, press, unmount, room } = await open({ onHangUp });
+  await tell('meeting_ended', { meeting_id: 'another' });
+  expect(props.onLeave).not.toHaveBeenCalled();
+  await tell('meeting_ended', { meeting_id: 'one', reason: 'time_limit' });
+  expect(noticeStore.getState().aviso?.mensaje).toContain('se alcanzó el límite de tiempo');
+  await press('Colgar');
+  expect(props.onLeave).toHaveBeenCalledTimes(2);
+  expect(onHangUp).toHaveBeenCalledOnce();
+  expect([room.state, room.localParticipant.onAir]).toEqual(['disconnected', []]);
+  await unmount();
+});
+
+it.each([
+  [2, 'otro dispositivo', [{ replaced: true }]],
+  [3, 'ha terminado', []],
+])('tells why a room is gone (%d), with a way back', async (reason, text, how) => {
+  const { props, container, press, unmount, room } = await open();
+  await act(async () => room.emit('disconnected', reason));
+  expect(container.textContent).toContain(text);
+  await press('Volver');
+  expect(props.onLeave).toHaveBeenCalledExactlyOnceWith(...how);
+  await unmount();
+});
+
+it('switches a device once at a time, and says which one does not change', async () => {
+  const { container, button, press, unmount, room } = await open();
+  let refuse = (_error: Error) => {};
+  const change = vi.fn(
+    () =>
+      new Promise<void>((_resolve, reject) => {
+        refuse = reject;
+      }),
+  );
+  room.localParticipant.setMicrophoneEnabled = change;
+  await press('Micrófono');
+  expect(button('Micrófono').getAttribute('aria-pressed')).toBe('false');
+  await press('Micrófono');
+  expect(change).toHaveBeenCalledExactlyOnceWith(false);
+  await act(async () => refuse(new Error('busy')));
+  expect(button('Micrófono').getAttribute('aria-pressed')).toBe('true');
+  expect(container.querySelector('[role=alert]')?.textContent).toContain('micrófono');
+  await unmount();
+});
+
+it('goes back to the last language that the service took', async () => {
+  const refusals: Record<string, (error: Error) => void> = {};
+  const onListenLanguageChange = (language: string) =>
+    language === 'fr'
+      ? undefined
+      : new Promise<void>((_resolve, reject) => {
+          refusals[language] = reject;
+        });
+  const { container, unmount } = await open({ onListenLanguageChange });
+  const choose = async (language: string) => {
+    const list = container.querySelector<HTMLSelectElement>('.translation-settings select');
+    await act(async () => {
+      if (!list) throw new Error('No list of languages');
+      list.value = language;
+      list.dispatchEvent(new Event('change', { bubbles: true }));
+    });
+  };
+  const listensIn = () => container.querySelector('.side-panel-words > p')?.textContent;
+  await choose('fr');
+  await choose('de');
+  await choose('it');
+  await act(async () => refusals.de?.(new Error('REFUSED')));
+  expect(listensIn()).toBe('IT');
+  await act(async () => refusals.it?.(new Error('REFUSED')));
+  expect(listensIn()).toBe('FR');
+  expect(container.querySelector('[role=alert]')?.textContent).toContain('idioma');
+  await unmount();
+});
+
+it('keeps a volume once its slider rests', async () => {
+  const { container, unmount } = await open();
+  const save = vi.spyOn(volumeSettingsService, 'updateTranslationVolume');
+  vi.useFakeTimers();
+  const slider = container.querySelector<HTMLInputElement>('input[type=range]');
+  const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
+  for (const percent of [60, 50, 40]) {
+    await act(async () => {
+      setValue?.call(slider, percent);
+      slider?.dispatchEvent(new Event('input', { bubbles: true }));
+    });
+  }
+  expect(save).not.toHaveBeenCalled();
+  await act(async () => void vi.advanceTimersByTime(400));
+  expect(save).toHaveBeenCalledExactlyOnceWith(40);
+  await unmount();
+});
