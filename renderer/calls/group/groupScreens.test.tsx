@@ -8,6 +8,7 @@ import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { fakeService, render, signInAs } from '../../core/testing';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
+import { GroupInvitation } from '../incoming/GroupInvitation';
 import { GroupCallScreen, WaitingForGroupCall } from '.';
 import { groupCallStore } from './groupCallStore';
 
@@ -47,9 +48,9 @@ const leaves = (times: number) => vi.waitFor(() => expect(service.count(LEAVE)).
 async function open(Screen: ComponentType) {
   const state = { groupId: 'g1', groupName: 'Viaje' };
   const screen = await render(
-    <MemoryRouter initialEntries={[{ pathname: '/here', state }]}>
+    <MemoryRouter initialEntries={[{ pathname: '/waiting-group-call', state }]}>
       <Routes>
-        <Route path="/here" element={<Screen />} />
+        <Route path="/waiting-group-call" element={<Screen />} />
         <Route path="*" element={<Elsewhere />} />
       </Routes>
     </MemoryRouter>,
@@ -146,6 +147,25 @@ it('leaves the call when its window is busy with another one', async () => {
   await open(WaitingForGroupCall);
   await act(() => leaves(1));
   await reads('at /');
+});
+
+it('stops waiting for one group when the person joins another one', async () => {
+  vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
+  await open(() => (
+    <>
+      <WaitingForGroupCall />
+      <GroupInvitation />
+    </>
+  ));
+  await vi.waitFor(() => expect(groupCallStore.getState().callState).toBe('waiting'));
+  const started = { group_id: 'g2', call_session_id: 's2', started_by_user_id: 'ben' };
+  await hear('group_call_started', started);
+  await press(groups.incomingCall.join);
+  await reads('at /');
+  await leaves(1);
+  expect(service.requests.at(-1)?.body).toEqual({ call_session_id: 's1' });
+  expect(openWindow.mock.lastCall?.[0]).toMatchObject({ groupId: 'g2', callSessionId: 's2' });
+  expect(groupCallStore.getState()).toMatchObject({ callState: 'joining', groupId: 'g2' });
 });
 
 it('names everybody in the call, and leaves it once', async () => {

@@ -3,7 +3,6 @@ export { FloatingCaption, type FloatingCaptionProps } from './FloatingCaption';
 export type { TranslatedGuest } from './guestNotices';
 export { NoTranslationNotice } from './NoTranslationNotice';
 export * from './panel';
-export { saveTranscript } from './saveTranscript';
 export { autoEnableSubtitles, type SubtitlesState, toSubtitlesState } from './subtitlesState';
 export {
   entryDisplayText,
@@ -13,6 +12,7 @@ export {
 } from './transcript';
 export { parseTranscriptPacket, type TranscriptPacket } from './transcriptPackets';
 export { transcriptFileName, transcriptToText } from './transcriptText';
+export { useFloatingEntry } from './useFloatingEntry';
 export { type GuestTranslation, useGuestTranslation } from './useGuestTranslation';
 export { type MeetingSubtitles, useMeetingSubtitles } from './useMeetingSubtitles';
 export { useRoomSubtitles } from './useRoomSubtitles';

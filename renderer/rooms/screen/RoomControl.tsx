@@ -17,7 +17,7 @@ export function RoomControl({ isPressed, isOff, isEnd, className, ...rest }: Roo
     <IconButton
       size="icon-lg"
       variant={isEnd ? 'danger' : 'ghost'}
-      aria-pressed={isOff === undefined ? isPressed : !isOff}
+      aria-pressed={isPressed ?? (isOff === undefined ? undefined : !isOff)}
       className={classNames(
         'room-control',
         isEnd && 'room-control-end',

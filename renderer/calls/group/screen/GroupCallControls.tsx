@@ -55,7 +55,6 @@ export function GroupCallControls(props: GroupCallControlsProps) {
         </RoomControl>
         <RoomControl
           label={t(cameraEnabled ? 'call.videoOff' : 'call.videoOn')}
-          isPressed={cameraEnabled}
           isOff={!cameraEnabled}
           onClick={props.onToggleCamera}
         >

@@ -6,14 +6,15 @@ import {
   type CallSession,
   FloatingCaption,
   NoTranslationNotice,
-  saveTranscript,
+  saveTextFile,
   speakerDisplayName,
   TranslationPanel,
   transcriptFileName,
-  useFleetingValue,
+  useFloatingEntry,
   useMeetingRoom,
   useRemoteParticipants,
   useRoomTranscript,
+  useRoomVolumes,
   useSpeakerCaptions,
   useUntranslatedNotice,
   useVideoEffects,
@@ -24,7 +25,6 @@ import { VolumeControls } from '../../widgets';
 import { GroupCallControls } from './GroupCallControls';
 import type { GroupCallRouteState } from './GroupCallScreen';
 import { mediaFailureText, useGroupCallMedia } from './useGroupCallMedia';
-import { useGroupCallVolumes } from './useGroupCallVolumes';
 import { useGroupNames } from './useGroupNames';
 
 export interface GroupCallRoomProps {
@@ -37,9 +37,7 @@ export interface GroupCallRoomProps {
   onFailed(error: unknown): Promise<void>;
 }
 
-/** Older words have nothing to do over the pictures. */
-const FRESH_MS = 15_000;
-const FLOATING_CAPTION_MS = 6000;
+const VOLUME_STEP_PERCENT = 5;
 
 /** The people of the call, what they say, and the person's own controls. */
 export function GroupCallRoom(props: GroupCallRoomProps) {
@@ -57,7 +55,7 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
     route.initialCameraEnabled ?? true,
   );
 
-  const { room, subscription, phase, untranslated, lastSpoke, showTiles, leave } = useMeetingRoom(
+  const { room, subscription, phase, untranslated, lastSpoke, showTiles } = useMeetingRoom(
     session,
     {
       listenLanguage: myLanguage,
@@ -73,14 +71,10 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       onReconnected() {},
     },
   );
-  const hangUp = () => {
-    leave();
-    void onLeave();
-  };
   const followRoom = useEffectEvent(() => {
     // The same person has joined from another device: leaving would take the call away there.
     if (phase === 'replaced') void onLeave({ tellsService: false });
-    if (phase === 'dropped') hangUp();
+    if (phase === 'dropped') void onLeave();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each phase is followed once.
   useEffect(() => followRoom(), [phase]);
@@ -94,13 +88,9 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
   });
   const { entries, latest } = transcript;
   const captions = useSpeakerCaptions(entries, isTranslated && hasSubtitles);
-  const isFresh = latest && Date.now() - latest.timestamp < FRESH_MS;
-  const floating = useFleetingValue(
-    isFresh && !isPanelOpen && isTranslated ? latest : null,
-    FLOATING_CAPTION_MS,
-  );
+  const floating = useFloatingEntry(latest, isTranslated && !isPanelOpen);
   const notice = useUntranslatedNotice(untranslated);
-  const volumes = useGroupCallVolumes(subscription);
+  const volumes = useRoomVolumes(subscription);
   const background = useVideoEffects(room);
 
   if (!room) return connecting;
@@ -108,7 +98,7 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
   const myName = user?.displayName || user?.username || t('chat.you');
   const save = () => {
     const text = transcript.toText(i18n.language || 'es', names, myName, t('common.unknownUser'));
-    saveTranscript(text, transcriptFileName(groupName));
+    saveTextFile(transcriptFileName(groupName), text);
   };
   return (
     <main className="group-call">
@@ -146,18 +136,20 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
           />
           {isTranslated && (
             <VolumeControls
-              originalVoiceEnabled={volumes.originalVoiceSettings.enabled}
-              originalVoiceVolume={volumes.originalVoiceSettings.volumePercent}
-              onOriginalVoiceVolumeChange={volumes.handleOriginalVoiceVolumeChange}
-              translationVolume={volumes.translationVolumeSettings.volumePercent}
-              onTranslationVolumeChange={volumes.handleTranslationVolumeChange}
+              originalVoiceEnabled={volumes.originalVoice.enabled}
+              originalVoiceVolume={volumes.originalVoice.volumePercent}
+              onOriginalVoiceVolumeChange={(percent) =>
+                volumes.changeOriginalVoice(toStep(percent))
+              }
+              translationVolume={volumes.translationPercent}
+              onTranslationVolumeChange={(percent) => volumes.changeTranslation(toStep(percent))}
             />
           )}
         </div>
         <GroupCallControls
           micEnabled={media.micEnabled}
           cameraEnabled={media.cameraEnabled}
-          onEndCall={hangUp}
+          onEndCall={() => void onLeave()}
           onToggleMicrophone={() => void media.toggleMicrophone(room)}
           onToggleCamera={() => void media.toggleCamera(room)}
           onSwitchCamera={() => void media.switchCamera(room)}
@@ -187,6 +179,11 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       )}
     </main>
   );
+}
+
+/** What was stored may lie between two steps. */
+function toStep(percent: number): number {
+  return Math.round(percent / VOLUME_STEP_PERCENT) * VOLUME_STEP_PERCENT;
 }
 
 /** Whoever is in the call has a profile, which tells the language. */

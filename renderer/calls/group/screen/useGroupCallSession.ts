@@ -27,6 +27,7 @@ export function useGroupCallSession(
   const [session, setSession] = useState<CallSession | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const hasLeft = useRef(false);
+  const [isOver, setIsOver] = useState(false);
   const sessionId = session?.sessionId || callSessionId;
 
   const join = useEffectEvent(async (isShown: () => boolean) => {
@@ -52,6 +53,7 @@ export function useGroupCallSession(
   const leaveOnce = async (tellsService: boolean) => {
     if (hasLeft.current) return false;
     hasLeft.current = true;
+    setIsOver(true);
     if (groupId) GroupsStore.getState().clearGroupCallState(groupId);
     if (sessionId && tellsService) {
       await withinTime(source.leave(sessionId), LONGEST_WAIT_FOR_SERVICE_MS).catch((error) =>
@@ -90,5 +92,5 @@ export function useGroupCallSession(
   });
   useWhenScreenGoes(() => void leaveOnce(true));
 
-  return { session, problem, leave, fail };
+  return { session, problem, isOver, leave, fail };
 }
