@@ -193,8 +193,13 @@ describe('sending messages on', () => {
       return null;
     });
     expect(await forwardMessages(['hola'], ['ana', 'g1'], [])).toBe(false);
-    expect(await forwardMessages(['lost'], ['ana'], [])).toBe(false);
-    expect(await forwardMessages(['gone'], ['ana'], [])).toBe(false);
+    // The one that sends has told why.
+    expect(notice()).toBeUndefined();
+    for (const id of ['lost', 'gone']) {
+      noticeStore.getState().ocultar();
+      expect(await forwardMessages([id], ['ana'], [])).toBe(false);
+      expect(notice()).toBe('chat.forwardFailed');
+    }
     expect(await forwardMessages(['gone'], ['ana'], [row('gone')])).toBe(true);
   });
 });

@@ -1,8 +1,10 @@
+import i18next from 'i18next';
 import type { MessageRow } from '../../../bridge';
 import { parseStoredLinkPreview, useMessagesStore } from '../../conversations';
 import { desktopApi } from '../../core/desktop';
 import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { GroupsStore } from '../../people';
 import { MessagesDatabase } from '../../store';
@@ -11,8 +13,8 @@ import { fileNameOf, sentFileType, UNKNOWN_TYPE } from './fileNames';
 import { type ChatTarget, isSenderSignedIn, sendFile } from './sendPickedFile';
 
 /**
- * Sends messages once more, to each of the people and groups. Answers whether all of them went.
- * `shown` are those on the screen, for what the database doesn't have.
+ * Sends messages once more, to each of the people and groups. Answers whether all of them went; if
+ * not, it said why. `shown` are those on the screen, for what the database doesn't have.
  */
 export async function forwardMessages(
   ids: string[],
@@ -37,7 +39,14 @@ export async function forwardMessages(
   });
   const results = await Promise.all(sends);
   logger.messaging.log('[ChatScreen] ========== FORWARD COMPLETADO ==========');
+  if (results.length === 0) tellNotForwarded({ senderId });
   return results.length > 0 && results.every(Boolean);
+}
+
+/** Why a message was refused is told by who sends it, this is for those that never got so far. */
+function tellNotForwarded(sender: Pick<ChatTarget, 'senderId'>): null {
+  if (isSenderSignedIn(sender)) showErrorNotice(i18next.t('chat.forwardFailed'));
+  return null;
 }
 
 async function findMessages(ids: string[], shown: MessageRow[]): Promise<MessageRow[]> {
@@ -58,6 +67,7 @@ async function forward(message: MessageRow, target: ChatTarget): Promise<boolean
     return row !== null;
   } catch (error) {
     logger.messaging.error('[ChatScreen] Fallo despachando reenviado:', error);
+    tellNotForwarded(target);
     return false;
   }
 }
@@ -81,7 +91,7 @@ async function sendAgain(message: MessageRow, target: ChatTarget): Promise<Messa
   logger.messaging.warn(
     `[ChatScreen] No se puede reenviar mensaje tipo ${type} - archivo no disponible localmente`,
   );
-  return null;
+  return tellNotForwarded(target);
 }
 
 async function sendText({ text, link_preview }: MessageRow, target: ChatTarget) {
@@ -95,7 +105,7 @@ async function sendFileAgain(message: MessageRow, path: string, target: ChatTarg
   const read = await desktopApi.readFileAsBase64(path);
   if (!read.success) {
     logger.messaging.warn('[ChatScreen] No se pudo leer el archivo:', path);
-    return null;
+    return tellNotForwarded(target);
   }
   const details = parseMessageMetadata(message.metadata) ?? {};
   const name =

@@ -17,7 +17,7 @@ export interface ChatTarget {
 }
 
 /** Nothing that one person began to send may go out in the name of the next one. */
-export function isSenderSignedIn({ senderId }: ChatTarget): boolean {
+export function isSenderSignedIn({ senderId }: Pick<ChatTarget, 'senderId'>): boolean {
   return sameAccount(senderId, currentAccountId());
 }
 

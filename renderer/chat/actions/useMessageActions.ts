@@ -5,6 +5,7 @@ import { useMessagesStore } from '../../conversations';
 import { copyToClipboard } from '../../core/copyToClipboard';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
+import { watchAccount } from '../../store';
 import { nonEmptyText, parseMessageMetadata, saveWithDialog } from '../helpers';
 import { type TextTranslation, translateTextMessage } from '../items';
 import { languageName } from '../modals';
@@ -32,9 +33,12 @@ export function useMessageActions(needs: MessageActionsNeeds) {
     cancelSelection();
     if (ids.length === 0) return;
     logger.messaging.log('[ChatScreen] Deleting messages:', ids);
+    const isSameAccount = watchAccount();
     let hasFailed = false;
     for (const id of ids) {
       if (!(await remove(id))) hasFailed = true;
+      // The next person may have the same messages.
+      if (!isSameAccount()) return;
     }
     if (hasFailed) showErrorNotice(t('chat.errors.deleteFailed'));
   };

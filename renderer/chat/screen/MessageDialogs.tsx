@@ -32,7 +32,6 @@ export function MessageDialogs(props: MessageDialogsProps) {
         onClose={modals.closeForward}
         onForward={async (recipientIds) => {
           if (await forward(recipientIds)) showNotice(t('chat.forwarded'), 'success');
-          else showNotice(t('chat.forwardFailed'), 'error');
         }}
       />
       <DeleteOptionsModal

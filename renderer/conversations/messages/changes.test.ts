@@ -67,6 +67,24 @@ it('changes a text only when the service took the correction', async () => {
   ]);
 });
 
+it('changes nothing for the next account, which may have the same message', async () => {
+  service.replies['PATCH /messages/m1'] = () => {
+    signInAs('ben');
+    return {};
+  };
+  expect(await messagesService.editMessage('m1', 'Hola')).toBe(false);
+  expect(database.updateMessage).not.toHaveBeenCalled();
+
+  signInAs('ana');
+  vi.spyOn(database, 'getMessage').mockImplementation(async () => {
+    signInAs('ben');
+    return message('m1');
+  });
+  const deletion = messagesService.deleteMessageForEveryone('m1');
+  await expect(deletion).rejects.toThrow('ACCOUNT_CHANGED');
+  expect(messagingSocketService.emit).not.toHaveBeenCalled();
+});
+
 describe('reading a conversation', () => {
   const receipts = () => vi.mocked(messagingSocketService.emit).mock.calls.map(([, data]) => data);
 

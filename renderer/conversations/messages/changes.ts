@@ -28,6 +28,7 @@ async function edit(id: string, text: string): Promise<boolean> {
     logger.messaging.error('[MessageEditor] No se encontró token de autenticación');
     return false;
   }
+  const checkAccount = holdAccount();
   try {
     const answer = await requestService(`/messages/${encodeURIComponent(id)}`, {
       method: 'PATCH',
@@ -38,6 +39,7 @@ async function edit(id: string, text: string): Promise<boolean> {
       logger.messaging.error('[MessageEditor] Error editando mensaje:', refusal);
       return false;
     }
+    checkAccount();
     await database.updateMessage(id, { ...correctedText(text), edited_at: Date.now() });
     await renewLinkPreview(id, text);
     return true;
@@ -48,9 +50,11 @@ async function edit(id: string, text: string): Promise<boolean> {
 }
 
 async function renewLinkPreview(id: string, text: string): Promise<void> {
+  const checkAccount = holdAccount();
   try {
     const url = linkPreviewService.extractFirstUrl(text);
     const preview = url && (await linkPreviewService.fetchPreview(url));
+    checkAccount();
     await database.updateMessage(id, { link_preview: preview ? JSON.stringify(preview) : null });
   } catch (error) {
     logger.messaging.warn('[MessageEditor] No se pudo rehacer la vista previa al editar:', error);
@@ -93,8 +97,10 @@ export async function deleteMessageForEveryone(
   id: string,
 ): Promise<{ success: boolean; error?: string }> {
   logger.messaging.log('Intentando borrar mensaje para todos:', id);
+  const checkAccount = holdAccount();
   const myId = currentUserHelper.getCurrentUserId();
   const message = await database.getMessage(id);
+  checkAccount();
   if (!message) return { success: false, error: 'Mensaje no encontrado' };
   if (message.sender_id !== myId) {
     return { success: false, error: 'Solo puedes borrar tus propios mensajes' };
@@ -108,6 +114,7 @@ export async function deleteMessageForEveryone(
     receiver_id: message.receiver_id || undefined,
     group_id: message.group_id || undefined,
   });
+  checkAccount();
   await database.markMessageAsDeleted(id);
   return { success: true };
 }
