@@ -60,7 +60,7 @@ export function MessageComposer(props: MessageComposerProps) {
   const [isSaving, setSaving] = useState(false);
   const [isRecording, setRecording] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  const link = useLinkPreview(text);
+  const link = useLinkPreview(initialText === undefined ? text : '');
   const hasText = text.trim() !== '';
   const isStripShown = isRecording && allowVoice;
 

@@ -3,11 +3,14 @@ import { useLinkPreviewDraft } from '../previews';
 
 const PAUSE_MS = 500;
 
-/** The page behind the first address in a text, once its writer pauses. */
-export function useLinkPreview(initialText: string) {
+/**
+ * The page behind the first address in a text, once its writer pauses. `begunText` is one that they
+ * find again.
+ */
+export function useLinkPreview(begunText: string) {
   const { preview, cargando, mira, limpia, previewFor } = useLinkPreviewDraft();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const begun = useRef(initialText);
+  const begun = useRef(begunText);
   useEffect(() => {
     if (begun.current) timer.current = setTimeout(mira, PAUSE_MS, begun.current);
     return () => clearTimeout(timer.current);
