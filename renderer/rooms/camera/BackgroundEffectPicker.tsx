@@ -1,7 +1,7 @@
 import { Check, WandSparkles } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { classNames, IconButton, MenuPanel, Spinner } from '../../core/ui';
+import { classNames, IconButton, MenuPanel } from '../../core/ui';
 import { theThumbnailUrl } from './backgroundAssets';
 import {
   BACKGROUND_PICTURES,
@@ -64,10 +64,10 @@ export function BackgroundEffectPicker(props: BackgroundEffectPickerProps) {
         data-effect={effect === 'none' || effect === 'strong' ? effect : 'on'}
         aria-haspopup="menu"
         aria-expanded={anchor !== null}
-        aria-busy={working}
+        isLoading={working}
         onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
       >
-        {working ? <Spinner /> : <WandSparkles size={size === 'large' ? 24 : 20} />}
+        <WandSparkles size={size === 'large' ? 24 : 20} />
       </IconButton>
       {anchor && (
         <MenuPanel

@@ -29,8 +29,8 @@ interface Drawing {
 /** A processor that draws by itself looks for the person only so often; they hardly move in between. */
 const FRAMES_PER_MASK = 4;
 
-/** It also guides the mask by a smaller picture, which is not much smaller than the mask. */
-const GUIDE_WIDTH = 320;
+/** It also guides the mask by a smaller picture, no larger than the mask. */
+const GUIDE_WIDTH = 256;
 
 /**
  * Draws what stands behind the person into every frame of the camera. Whatever goes wrong, frames keep
@@ -48,8 +48,9 @@ export class OurBackgroundTransformer {
 
   constructor(private options: BackgroundOptions) {}
 
-  /** Fails when there is nothing to draw with, or when the model can't be had. */
+  /** For a new camera. Fails when there is nothing to draw with, or when the model can't be had. */
   async init(): Promise<void> {
+    if (this.drawing?.finder) return this.forgetThePerson();
     this.destroy();
     const drawing = setUpTheDrawing();
     this.drawing = drawing;
@@ -93,8 +94,7 @@ export class OurBackgroundTransformer {
         drawn = await this.draw(frame, what, this.drawing);
       } else {
         drawn = frame;
-        // By the next effect the person may sit elsewhere.
-        this.frames = 0;
+        this.forgetThePerson();
       }
     } catch (error) {
       logger.call.error('[VideoEffects] the frame could not be processed:', error);
@@ -116,6 +116,12 @@ export class OurBackgroundTransformer {
       return frame;
     }
     return new VideoFrame(canvas, { timestamp: frame.timestamp, alpha: 'discard' });
+  }
+
+  /** By the next frame that is drawn they may sit elsewhere. */
+  private forgetThePerson(): void {
+    this.frames = 0;
+    this.drawing?.refiner.startAfresh();
   }
 
   private findThePerson(frame: VideoFrame, camera: CameraPicture, drawing: Drawing): void {

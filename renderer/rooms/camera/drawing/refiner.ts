@@ -13,6 +13,8 @@ export interface CameraPicture {
 export interface Refiner {
   /** The mask's texture, good until the next call. */
   refine(mask: Mask, camera: CameraPicture): WebGLTexture;
+  /** The next mask has nothing to do with those before it. */
+  startAfresh(): void;
   dispose(): void;
 }
 
@@ -67,6 +69,7 @@ export function aRefiner(canvas: DrawingCanvas, guideWidth?: number): Refiner {
   const guide = painter.pictureTexture();
   const refined = painter.target();
   let [current, previous] = [painter.target(), painter.target()];
+  let isFirst = true;
 
   return {
     refine(mask, camera) {
@@ -77,8 +80,9 @@ export function aRefiner(canvas: DrawingCanvas, guideWidth?: number): Refiner {
       average(steady, {
         mask: 'pixels' in mask ? rough.texture : mask.texture,
         previous: before.texture,
-        share: before.isNew ? 1 : NEW_SHARE,
+        share: isFirst || before.isNew ? 1 : NEW_SHARE,
       });
+      isFirst = false;
       [current, previous] = [previous, current];
       if (camera.width === 0 || camera.height === 0) return steady.texture;
 
@@ -94,6 +98,9 @@ export function aRefiner(canvas: DrawingCanvas, guideWidth?: number): Refiner {
         colorSpread: COLOR_SPREAD,
       });
       return output.texture;
+    },
+    startAfresh() {
+      isFirst = true;
     },
     dispose: painter.dispose,
   };

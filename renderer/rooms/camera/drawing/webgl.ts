@@ -198,6 +198,7 @@ export function createPainter(canvas: DrawingCanvas) {
 function contextOf(canvas: DrawingCanvas): WebGL2RenderingContext {
   const context = canvas.getContext('webgl2', {
     antialias: false,
+    depth: false,
     premultipliedAlpha: false,
     powerPreference: 'high-performance',
   });
