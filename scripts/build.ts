@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
-import { build as buildPages } from 'vite';
+import { build as buildWithVite, type InlineConfig } from 'vite';
 import { takeTurn } from './setup.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -46,9 +46,13 @@ async function buildAlone(): Promise<void> {
   writeFileSync(stampFile, JSON.stringify(stamps));
 }
 
-async function buildPagesAlone(): Promise<void> {
+function buildPagesAlone(): Promise<void> {
+  return buildPages({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+}
+
+export async function buildPages(config: InlineConfig): Promise<void> {
   const { NODE_ENV } = process.env;
-  await buildPages({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+  await buildWithVite(config);
   // It leaves "production" there, which whatever starts next would take for its own.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;
   else process.env.NODE_ENV = NODE_ENV;

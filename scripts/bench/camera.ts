@@ -12,7 +12,6 @@ const MOST_MS = 40;
 export async function measureCamera(): Promise<Figure[]> {
   const { page, close } = await openCameraPage({ width: 1280, height: 720 });
   try {
-    await page.evaluate(() => window.openCamera(1280, 720));
     const time = (blurRadius?: number) =>
       page.evaluate(([count, radius]) => window.timeFrames(count, radius), [
         FRAMES,

@@ -1,59 +1,101 @@
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestRooms, type TestRooms } from '../../service/rooms/testing';
 import { openCameraPage } from './cameraPage';
 import type { Area, CameraPage, Look } from './page';
 
 declare const window: CameraPage & typeof globalThis;
 
-const AREAS: Record<string, Area> = { face: [280, 110, 360, 190], books: [0, 20, 145, 340] };
+const AREAS: Record<string, Area> = {
+  face: [0.44, 0.3, 0.56, 0.53],
+  books: [0, 0.05, 0.22, 0.95],
+};
 
+let rooms: TestRooms;
 let camera: Awaited<ReturnType<typeof openCameraPage>>;
+let ana: Page;
+let bea: Page;
 const requests: string[] = [];
 
 beforeAll(async () => {
+  rooms = await startTestRooms();
+  rooms.open({ name: 'call', translated: false });
   camera = await openCameraPage({ width: 640, height: 360 });
-  camera.page.on('request', (request) => requests.push(request.url()));
-  await camera.page.evaluate(() => window.openCamera(640, 360));
+  ana = camera.page;
+  ana.on('request', (request) => requests.push(request.url()));
+  bea = await camera.openAnother();
+  for (const [page, identity] of [
+    [ana, 'ana'],
+    [bea, 'bea'],
+  ] as const) {
+    const languages = { spokenLanguage: 'es', listenLanguage: 'es' };
+    const pass = rooms.pass({ room: 'call', identity, name: identity, ...languages });
+    await page.evaluate(([address, pass]) => window.join(address, pass), [
+      rooms.addressFor(rooms.host),
+      pass,
+    ] as const);
+  }
+  await openCamera();
 });
-afterAll(() => camera?.close());
+afterAll(async () => {
+  await camera?.close();
+  await rooms?.close();
+});
 
-const look = () => camera.page.evaluate((areas) => window.look(areas), AREAS);
+const openCamera = () => ana.evaluate(() => window.openCamera(640, 360));
 const show = (effect: Parameters<CameraPage['show']>[0]) =>
-  camera.page.evaluate((effect) => window.show(effect), effect);
+  ana.evaluate((effect) => window.show(effect), effect);
+
+/** Ana, once she arrives at Bea's like this. */
+async function see(isExpected: (look: Record<string, Look>) => boolean) {
+  let seen: Record<string, Look> | null = null;
+  await expect
+    .poll(
+      async () => {
+        seen = await bea.evaluate((areas) => window.look('ana', areas), AREAS);
+        return seen !== null && isExpected(seen) ? 'as expected' : seen;
+      },
+      { timeout: 30_000 },
+    )
+    .toBe('as expected');
+  return seen as unknown as Record<string, Look>;
+}
 
 /** From 0 for the same colour to 255. */
 function distance(one: Look | undefined, other: Look | undefined): number {
-  return Math.max(
-    ...[0, 1, 2].map((at) => Math.abs((one?.color[at] ?? 0) - (other?.color[at] ?? 0))),
-  );
+  const [a = [], b = []] = [one?.color, other?.color];
+  return Math.max(...a.map((value, channel) => Math.abs(value - (b[channel] ?? 0))));
 }
 
-it('keeps the person as they are and blurs or replaces what is behind them', async () => {
-  const plain = await look();
-  expect(plain.books?.sharpness).toBeGreaterThan(5);
+it('shows the others the person as they are, and blurs or replaces what is behind them', async () => {
+  const plain = await see(({ face, books }) => !!face && !!books && books.sharpness > 5);
+  const sharpness = plain.books?.sharpness ?? 0;
+  const isThePerson = ({ face }: Record<string, Look>) =>
+    distance(face, plain.face) < 8 && (face?.sharpness ?? 0) > (plain.face?.sharpness ?? 0) * 0.7;
 
   await show('soft');
-  const blurred = await look();
-  expect(blurred.books?.sharpness).toBeLessThan((plain.books?.sharpness ?? 0) / 3);
+  const blurred = await see(
+    (now) => isThePerson(now) && (now.books?.sharpness ?? 9) < sharpness / 3,
+  );
   expect(distance(blurred.books, plain.books)).toBeLessThan(20);
 
   await show('image:starship');
-  const replaced = await look();
-  expect(distance(replaced.books, plain.books)).toBeGreaterThan(40);
-
-  for (const { face } of [blurred, replaced]) {
-    expect(distance(face, plain.face)).toBeLessThan(4);
-    expect(face?.sharpness).toBeGreaterThan((plain.face?.sharpness ?? 0) * 0.9);
-  }
+  const isReplaced = (now: Record<string, Look>) =>
+    isThePerson(now) && distance(now.books, plain.books) > 40;
+  await see(isReplaced);
+  await ana.evaluate(() => window.closeCamera());
+  await openCamera();
+  await see(isReplaced);
 
   await show('none');
-  expect(distance((await look()).books, plain.books)).toBeLessThan(4);
+  await see((now) => isThePerson(now) && (now.books?.sharpness ?? 0) > sharpness * 0.7);
 });
 
-it('tells nobody that a background was used', async () => {
+it('tells nobody else that a background was used', async () => {
   await show('soft');
   // What the runtime has to report would go out with its end.
-  await camera.page.evaluate(() => window.leave());
-  const { origin } = new URL(camera.page.url());
+  await ana.evaluate(() => window.endEffects());
+  const own = [new URL(ana.url()).host, rooms.host];
   expect(requests.some((address) => address.endsWith('.tflite'))).toBe(true);
-  expect(requests.filter((address) => new URL(address).origin !== origin)).toEqual([]);
+  expect(requests.filter((address) => !own.includes(new URL(address).host))).toEqual([]);
 });

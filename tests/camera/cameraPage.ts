@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium, type Page } from 'playwright-core';
-import { build, preview } from 'vite';
+import { preview } from 'vite';
+import { buildPages } from '../../scripts/build';
 import { visionRuntime } from '../../scripts/visionRuntime';
 import { findEngine } from '../../shell/engine';
 import { ownFolders } from '../tavio';
@@ -21,6 +22,8 @@ export async function openCameraPage({
   height: number;
 }): Promise<{
   page: Page;
+  /** Another such page, for somebody else. */
+  openAnother(): Promise<Page>;
   close(): Promise<void>;
 }> {
   const folder = mkdtempSync(join(tmpdir(), 'tavio-camera-'));
@@ -29,8 +32,7 @@ export async function openCameraPage({
   const size = ['-vf', `scale=${width}:${height}`, '-pix_fmt', 'yuvj420p', '-q:v', '2'];
   execFileSync('ffmpeg', ['-v', 'error', ...drawing, ...size, film]);
   const outDir = join(folder, 'pages');
-  const { NODE_ENV } = process.env;
-  await build({
+  await buildPages({
     configFile: false,
     logLevel: 'error',
     root: here,
@@ -38,7 +40,6 @@ export async function openCameraPage({
     plugins: [visionRuntime()],
     build: { outDir, target: 'chrome120' },
   });
-  process.env.NODE_ENV = NODE_ENV;
   const html = readFileSync(join(root, 'renderer', 'index.html'), 'utf8');
   const policy = /content="([^"]*default-src[^"]*)"/.exec(html)?.[1]?.replace(/\s+/g, ' ').trim();
   if (!policy) throw new Error('The pages have no policy');
@@ -57,12 +58,17 @@ export async function openCameraPage({
       '--enable-unsafe-swiftshader',
       '--use-fake-device-for-media-stream',
       `--use-file-for-fake-video-capture=${film}`,
+      '--ignore-certificate-errors',
     ],
   });
-  const page = await browser.newPage({ permissions: ['camera'] });
-  await page.goto(server.resolvedUrls?.local[0] ?? '');
+  async function openPage(): Promise<Page> {
+    const page = await browser.newPage({ permissions: ['camera'] });
+    await page.goto(server.resolvedUrls?.local[0] ?? '');
+    return page;
+  }
   return {
-    page,
+    page: await openPage(),
+    openAnother: openPage,
     async close() {
       await browser.close();
       await server.close();

@@ -1,4 +1,4 @@
-import { LocalVideoTrack, type Room } from 'livekit-client';
+import { Room, Track } from 'livekit-client';
 import { visionAssetPaths } from '../../renderer/rooms/camera/backgroundAssets';
 import { createBackgroundEffectController } from '../../renderer/rooms/camera/backgroundController';
 import type { BackgroundEffect } from '../../renderer/rooms/camera/backgroundEffects';
@@ -11,41 +11,50 @@ export interface Look {
   sharpness: number;
 }
 
+/** In shares of the picture. */
 export type Area = readonly [left: number, top: number, right: number, bottom: number];
 
 /** What a test asks of the page. */
 export interface CameraPage extends Window {
+  join(address: string, pass: string): Promise<void>;
   openCamera(width: number, height: number): Promise<void>;
+  closeCamera(): Promise<void>;
   show(effect: BackgroundEffect): Promise<void>;
-  /** At the next frame that would go to the others. */
-  look(areas: Record<string, Area>): Promise<Record<string, Look>>;
-  leave(): Promise<void>;
+  endEffects(): Promise<void>;
+  /** How somebody else's camera arrives here. */
+  look(identity: string, areas: Record<string, Area>): Promise<Record<string, Look> | null>;
   /** Mean time from a frame of the camera to the pixels that go to the others. */
   timeFrames(count: number, blurRadius?: number): Promise<number>;
 }
 declare const window: CameraPage & typeof globalThis;
 
-let track: LocalVideoTrack;
-const room = {
-  options: {},
-  localParticipant: { getTrackPublication: () => ({ videoTrack: track }) },
-  on: () => {},
-  off: () => {},
-} as unknown as Room;
+const room = new Room();
 const controller = createBackgroundEffectController(room, backgroundProcessorFactory);
 
+window.join = (address, pass) => room.connect(address, pass, { autoSubscribe: false });
+
 window.openCamera = async (width, height) => {
-  const video = { width, height, frameRate: 20 };
-  const [camera] = (await navigator.mediaDevices.getUserMedia({ video })).getVideoTracks();
-  if (!camera) throw new Error('No camera');
-  track = new LocalVideoTrack(camera);
+  // A busy computer would otherwise send a smaller picture.
+  const asItIs = { simulcast: false, degradationPreference: 'maintain-resolution' } as const;
+  const resolution = { width, height, frameRate: 10 };
+  await room.localParticipant.setCameraEnabled(true, { resolution }, asItIs);
+};
+
+window.closeCamera = async () => {
+  await room.localParticipant.setCameraEnabled(false);
 };
 
 window.show = (effect) => controller.show(effect);
-window.leave = () => controller.dispose();
+window.endEffects = () => controller.dispose();
 
-window.look = async (areas) => {
-  const frame = await takeFrame();
+window.look = async (identity, areas) => {
+  const publication = room.remoteParticipants
+    .get(identity)
+    ?.getTrackPublication(Track.Source.Camera);
+  publication?.setSubscribed(true);
+  const camera = publication?.track?.mediaStreamTrack;
+  if (!camera) return null;
+  const frame = await takeFrame(camera);
   const { displayWidth: width, displayHeight: height } = frame;
   const pixels = new Uint8Array(width * height * 4);
   await frame.copyTo(pixels, { format: 'RGBA' });
@@ -54,21 +63,25 @@ window.look = async (areas) => {
   const lookAt = ([left, top, right, bottom]: Area): Look => {
     const color = [0, 0, 0];
     let sharpness = 0;
-    const count = (right - left) * (bottom - top);
-    for (let y = top; y < bottom; y++) {
-      for (let x = left; x < right; x++) {
-        for (const channel of [0, 1, 2]) {
-          color[channel] = (color[channel] ?? 0) + at(x, y, channel) / count;
-        }
-        sharpness += Math.abs(at(x, y, 1) - at(x + 1, y, 1)) / count;
+    let count = 0;
+    for (let y = Math.round(top * height); y < bottom * height; y++) {
+      for (let x = Math.round(left * width); x < right * width; x++) {
+        color.forEach((sum, channel) => {
+          color[channel] = sum + at(x, y, channel);
+        });
+        sharpness += Math.abs(at(x, y, 1) - at(x + 1, y, 1));
+        count += 1;
       }
     }
-    return { color, sharpness };
+    return { color: color.map((sum) => sum / count), sharpness: sharpness / count };
   };
   return Object.fromEntries(Object.entries(areas).map(([name, area]) => [name, lookAt(area)]));
 };
 
 window.timeFrames = async (count, blurRadius) => {
+  const video = { width: 1280, height: 720, frameRate: 20 };
+  const [camera] = (await navigator.mediaDevices.getUserMedia({ video })).getVideoTracks();
+  if (!camera) throw new Error('No camera');
   const backgroundDisabled = blurRadius === undefined;
   const options = { backgroundDisabled, blurRadius, assetPaths: visionAssetPaths() };
   const transformer = new OurBackgroundTransformer(options);
@@ -78,7 +91,7 @@ window.timeFrames = async (count, blurRadius) => {
   let pixels = new Uint8Array();
   let sumMs = 0;
   for (let done = -WARM_UP; done < count; done++) {
-    const frame = await takeFrame();
+    const frame = await takeFrame(camera);
     const startMs = performance.now();
     void input.write(frame);
     const { value: drawn } = await output.read();
@@ -89,14 +102,15 @@ window.timeFrames = async (count, blurRadius) => {
     if (done >= 0) sumMs += performance.now() - startMs;
   }
   transformer.destroy();
+  camera.stop();
   return sumMs / count;
 };
 
 /** The first masks take longer. */
 const WARM_UP = 8;
 
-async function takeFrame(): Promise<VideoFrame> {
-  const { readable } = new MediaStreamTrackProcessor({ track: track.mediaStreamTrack });
+async function takeFrame(track: MediaStreamTrack): Promise<VideoFrame> {
+  const { readable } = new MediaStreamTrackProcessor({ track });
   const reader = readable.getReader();
   const { value } = await reader.read();
   void reader.cancel();
