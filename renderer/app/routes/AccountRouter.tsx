@@ -31,9 +31,12 @@ function HistoryKeys() {
         if (button === 3) navigate(-1);
         if (button === 4) navigate(1);
       }),
-      listen<KeyboardEvent>(window, 'keydown', ({ key, altKey }) => {
-        if (altKey && key === 'ArrowLeft') navigate(-1);
-        if (altKey && key === 'ArrowRight') navigate(1);
+      listen<KeyboardEvent>(window, 'keydown', ({ key, altKey, target }) => {
+        // In a text they move the caret by words on some systems.
+        const isInText = target instanceof Element && target.matches('input, textarea');
+        if (!altKey || isInText) return;
+        if (key === 'ArrowLeft') navigate(-1);
+        if (key === 'ArrowRight') navigate(1);
       }),
     ];
     return () => {
