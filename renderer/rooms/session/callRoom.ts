@@ -207,6 +207,8 @@ export class CallRoom {
         this.getOptions().onDisconnected?.(reason);
       },
       reconnecting: () => tellQuality('reconnecting'),
+      // All that the client says as long as the network is gone but looks well to the engine.
+      signalReconnecting: () => tellQuality('reconnecting'),
       reconnected: () => {
         tellQuality('good');
         const gone = this.people.filter(({ identity }) => !room.remoteParticipants.has(identity));
