@@ -47,6 +47,8 @@ export async function startCaller(
     main,
     window: tavio.page,
     callWindow: () => tavio.page('callWindow'),
+    /** As a crash does. */
+    kill: () => void tavio.process.kill('SIGKILL'),
     async quit(): Promise<void> {
       await tavio.quit();
       rmSync(folder, { recursive: true, force: true });

@@ -1,11 +1,20 @@
-import { next, startTestService, textMessage } from '../../service/testing';
+import {
+  next,
+  startTestService,
+  type TestServiceOptions,
+  textMessage,
+} from '../../service/testing';
 import { startCaller } from './caller';
 
 export type TwoCallers = Awaited<ReturnType<typeof startTwoCallers>>;
 
 /** Two people who have written to each other, each at a computer of their own, and a service. */
-export async function startTwoCallers() {
-  const service = await startTestService({ sampleWorld: true });
+export async function startTwoCallers(
+  options: TestServiceOptions = {},
+  /** Gives the first of them another way to the service. */
+  lineTo = async (origin: string) => origin,
+) {
+  const service = await startTestService({ sampleWorld: true, ...options });
   const users = [
     await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' }),
     await service.signUp('ben', { preferred_language: 'fr', voice_gender: 'male' }),
@@ -16,7 +25,7 @@ export async function startTwoCallers() {
   await sent;
   socket.disconnect();
   const [ana, ben] = await Promise.all([
-    startCaller(service.origin, users[0], 'es'),
+    startCaller(await lineTo(service.origin), users[0], 'es'),
     startCaller(service.origin, users[1], 'fr'),
   ]);
   return {

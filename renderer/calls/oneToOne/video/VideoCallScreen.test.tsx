@@ -144,4 +144,6 @@ it('goes on with a translator that is there, whatever the service forgot to say'
   await pass(30_000);
   expect(endings()).toEqual([0, 0]);
   expect(screen.text()).toContain(texts.call.translationActive);
+  await say('call_translation_stopped');
+  expect(screen.text()).not.toContain(texts.call.translationActive);
 });

@@ -31,10 +31,10 @@ import './VideoCallScreen.css';
 /** An answered video call with one other person. */
 export function VideoCallScreen() {
   const call = readVideoCall(useLocation().state);
-  const { translationEnabled, sourceLanguage = 'es', targetLanguage, otherUser } = call;
+  const { sourceLanguage = 'es', targetLanguage, otherUser } = call;
   const { t } = useTranslation();
   const videoCall = useVideoCall(call);
-  const { media, translator, connectedAt } = videoCall;
+  const { media, translator, translationEnabled, connectedAt } = videoCall;
   const background = useVideoEffects(media.room);
   const volumes = useVolumeSettings('VideoCall');
   const { originalVoiceSettings, translationVolumeSettings } = volumes;

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
-import { showErrorNotice } from '../../../core/notices';
+import { showErrorNotice, showNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
 import {
   disconnectOutcome,
@@ -26,7 +26,7 @@ const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
 
 /** A video call from the way into its room to its one end, whoever brings that about. */
 export function useVideoCall(call: VideoCallRouteState) {
-  const { callSessionId, token, livekitUrl, translationEnabled } = call;
+  const { callSessionId, token, livekitUrl } = call;
   const navigate = useNavigate();
   const hasLeft = useRef(false);
   const [isOver, setIsOver] = useState(false);
@@ -34,6 +34,7 @@ export function useVideoCall(call: VideoCallRouteState) {
   const [connectedAt, setConnectedAt] = useState<number | null>(null);
   const [quality, setQuality] = useState<ConnectionQuality>('good');
   const [hasSomebodyLeft, setHasSomebodyLeft] = useState(false);
+  const [translationEnabled, setTranslationEnabled] = useState(call.translationEnabled);
 
   const media = useLiveKitRoom({
     inputDeviceId: call.inputDeviceId,
@@ -106,8 +107,13 @@ export function useVideoCall(call: VideoCallRouteState) {
       addListeners<CallEvents>(callSocketService, {
         video_call_ended: (event) => endByService(event),
         call_rejected: (event) => endByService(event),
+        call_translation_stopped(event) {
+          if (event.call_session_id !== callSessionId) return;
+          setTranslationEnabled(false);
+          showNotice(i18next.t('call.translationStopped.sinMotivo'));
+        },
       }),
-    [],
+    [callSessionId],
   );
 
   const isAlone = !media.remoteParticipants.some(({ identity }) => !isServiceParticipant(identity));
@@ -131,6 +137,7 @@ export function useVideoCall(call: VideoCallRouteState) {
   return {
     media,
     translator,
+    translationEnabled,
     connectedAt,
     quality,
     error,

@@ -1,0 +1,110 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { openLine } from '../faults/line';
+import { type Caller, startCaller } from './caller';
+import { startTwoCallers, type TwoCallers } from './twoCallers';
+
+/** Whoever is gone without a word keeps their place for 20 s. */
+const PATIENCE = { timeout: 60_000, interval: 200 };
+
+let callers: TwoCallers;
+let line: Awaited<ReturnType<typeof openLine>>;
+let ana: Caller;
+let ben: Caller;
+
+beforeAll(async () => {
+  callers = await startTwoCallers({ ringLimitMs: 10_000 }, async (origin) => {
+    line = await openLine(origin);
+    return line.origin;
+  });
+  ({ ana, ben } = callers);
+});
+
+afterAll(async () => {
+  // One of them may have begun anew.
+  await ben?.quit();
+  await callers?.quit();
+  line?.close();
+});
+
+const callWindows = ({ main }: Caller) =>
+  main
+    .context()
+    .pages()
+    .filter((page) => new URL(page.url()).searchParams.has('callWindow'));
+const isFree = (caller: Caller) => expect.poll(() => callWindows(caller).length, PATIENCE).toBe(0);
+const closeWindow = ({ main }: Caller) =>
+  main.evaluate(() => Reflect.get(window, 'desktopApi').callWindow.close());
+
+describe.each([
+  ['call', 'callTo'],
+  ['videoCall', 'videoCallTo'],
+] as const)('%s', (kind, confirm) => {
+  async function ring(): Promise<Page> {
+    await ana.openSetup('ben', ana.texts.chat[kind]);
+    await ana.press(ana.main, ana.texts.call[confirm].replace('{{name}}', 'ben'));
+    await ben.main.getByRole('button', { name: ben.texts.incomingCall.accept }).waitFor();
+    return ana.callWindow();
+  }
+  async function talk(): Promise<[Page, Page]> {
+    const anas = await ring();
+    await ben.press(ben.main, ben.texts.incomingCall.accept);
+    const bens = await ben.callWindow();
+    await Promise.all([anas, bens].map((window) => window.locator('time').waitFor()));
+    return [anas, bens];
+  }
+  const hangUp = (caller: Caller, window: Page) => caller.press(window, caller.texts.call.endCall);
+
+  // Each begins with a call of its own: the one before has left nobody in a dead one.
+  it.each<[string, () => Promise<unknown>]>([
+    [
+      'is declined',
+      async () => ring().then(() => ben.press(ben.main, ben.texts.incomingCall.decline)),
+    ],
+    ['is given up', async () => hangUp(ana, await ring())],
+    ['is not answered', ring],
+    ['loses its window while it rings', async () => ring().then(() => closeWindow(ana))],
+    ['is ended by the caller', async () => talk().then(([anas]) => hangUp(ana, anas))],
+    ['is ended by the other side', async () => talk().then(([, bens]) => hangUp(ben, bens))],
+    ['loses its window', async () => talk().then(() => closeWindow(ben))],
+    ['loses the service', async () => talk().then(() => callers.service.restart())],
+  ])('ends for both when it %s', async (_cause, end) => {
+    await end();
+    await Promise.all([isFree(ana), isFree(ben)]);
+    await expect.poll(() => ben.main.getByText(ben.texts.incomingCall.accept).count()).toBe(0);
+  });
+
+  it('goes on after ten seconds without a network, and ends for who is left alone', async () => {
+    const [anas, bens] = await talk();
+    line.set('cut');
+    await anas.getByText(ana.texts.call.reconnecting).waitFor();
+    await anas.waitForTimeout(10_000);
+    line.set('open');
+    await anas.getByText(ana.texts.call.reconnecting).waitFor({ state: 'detached' });
+    expect(bens.isClosed()).toBe(false);
+
+    line.set('cut');
+    await isFree(ben);
+    await anas.getByText(ana.texts.call.reconnecting).waitFor();
+    await hangUp(ana, anas);
+    await isFree(ana);
+    line.set('open');
+  });
+
+  it.each<[string, () => unknown]>([
+    ['is gone without a word', () => ben.kill()],
+    [
+      'has signed this computer out from another one',
+      () => {
+        const [, { token }] = callers.users;
+        return callers.service.request('POST', '/api/sessions/close-others', { token, body: {} });
+      },
+    ],
+  ])('ends for the one when the other %s', async (_cause, leave) => {
+    await talk();
+    await leave();
+    await isFree(ana);
+    await ben.quit();
+    ben = await startCaller(callers.service.origin, callers.users[1], 'fr');
+  });
+});

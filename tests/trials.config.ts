@@ -1,0 +1,11 @@
+import { defineConfig } from 'vitest/config';
+
+/** What takes too long for every day: `npx vitest run --config tests/trials.config.ts` */
+export default defineConfig({
+  test: {
+    include: ['tests/**/*.trial.ts'],
+    fileParallelism: false,
+    testTimeout: 180_000,
+    hookTimeout: 120_000,
+  },
+});
