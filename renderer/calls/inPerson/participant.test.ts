@@ -61,6 +61,18 @@ it('tries again after a failure, and stays muted in the next room', async () => 
   expect(reports.at(-1)).toEqual({ participantNumber: 1, status: 'connected', isMuted: true });
 });
 
+it('comes back once, also from a room that was lost before the microphone was open', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(FakeRoom.prototype, 'connect').mockImplementationOnce(async function (this: FakeRoom) {
+    this.emit('reconnecting');
+    await this.disconnect();
+    this.emit('disconnected', 3);
+  });
+  await participant.join();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([rooms.length, reports.at(-1)?.status]).toEqual([2, 'connected']);
+});
+
 it('tries no more once the session has ended, or the service has closed the room', async () => {
   vi.useFakeTimers();
   await participant.join();

@@ -77,6 +77,18 @@ it('gives each person a window with their own pass and devices, and ends all of 
   expect(desktop.closeAllParticipantWindows).toHaveBeenCalledOnce();
 });
 
+it('ends for both when the window of one of them is gone', async () => {
+  const { shown, unmount } = await renderHook(useInPersonSession, undefined);
+  const [tellClosed] = desktop.onParticipantWindowClosed.mock.calls[0] ?? [];
+  await act(async () => shown.current.start(people));
+  await vi.waitFor(() => expect(desktop.openParticipantWindow).toHaveBeenCalledTimes(2));
+  await act(async () => tellClosed?.());
+  await vi.waitFor(() => expect(ended()).toEqual([{ session_id: 's1' }]));
+  expect(shown.current.isActive).toBe(false);
+  await unmount();
+  expect(ended()).toHaveLength(1);
+});
+
 it('ends a session that was stopped before the service had answered', async () => {
   let answer = (_reply: Reply) => {};
   service.replies[CREATE] = () => new Promise<Reply>((resolve) => (answer = resolve));
