@@ -21,7 +21,7 @@ export function RoomControl({ isPressed, isOff, isEnd, className, ...rest }: Roo
       className={classNames(
         'room-control',
         isEnd && 'room-control-end',
-        isOff === false && 'room-control-device',
+        isOff !== undefined && 'room-control-device',
         isOff && 'room-control-off',
         className,
       )}
