@@ -10,3 +10,5 @@ export { readSavedLanguage } from './initI18n';
 export const i18nReady = initI18n();
 
 followLanguageOfOtherWindows();
+
+export { isolateName } from './isolateLatin';

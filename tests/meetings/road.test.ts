@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, it, vi } from 'vitest';
+import { next } from '../../service/testing';
+import type { Caller } from '../calls/caller';
+import { startTwoCallers, type TwoCallers } from '../calls/twoCallers';
+
+// A busy machine may need it; a fast one never waits for it.
+vi.setConfig({ testTimeout: 180_000 });
+
+const DOOR = 'Reunión con puerta';
+const HOUR = 3_600_000;
+const MEETINGS = '/api/scheduled-meetings';
+
+let callers: TwoCallers;
+let ana: Caller;
+let ben: Caller;
+/** Of Ana's meeting where guests wait. */
+let code: string;
+
+beforeAll(async () => {
+  callers = await startTwoCallers();
+  ({ ana, ben } = callers);
+  const { token } = callers.users[0];
+  const now = Date.now();
+  const body = { title: DOOR, starts_at: now, ends_at: now + HOUR, lobby_enabled: true };
+  const created = await callers.service.request('POST', MEETINGS, { token, body });
+  code = created.body.data.meeting.join_code;
+});
+
+afterAll(() => callers?.quit());
+
+async function openMeetings({ main, texts }: Caller): Promise<void> {
+  await main.getByRole('link', { name: texts.tabs.meetings, exact: true }).first().click();
+}
+
+/** From a look in the mirror into the meeting's own window. */
+async function enter(person: Caller): Promise<Page> {
+  const { prejoin } = person.texts.meetings;
+  await person.main.getByText(prejoin.spokenLanguage).waitFor();
+  await person.press(person.main, prejoin.join);
+  const room = await person.window('meetingWindow');
+  await room.getByRole('button', { name: person.texts.call.hangUp }).waitFor();
+  return room;
+}
+
+it('brings two people together by a link, from the first press to the end for everybody', async () => {
+  const { call, meetings } = ana.texts;
+  await openMeetings(ana);
+  await ana.press(ana.main, meetings.actions.meetNow);
+  await ana.press(ana.main, call.hangUp);
+  const link = await ana.main.getByText(/\/j\/\d{9}$/).textContent();
+
+  await openMeetings(ben);
+  await ben.press(ben.main, ben.texts.meetings.actions.joinByCode);
+  const dialog = ben.main.getByRole('dialog');
+  await dialog.getByRole('textbox').fill(link ?? '');
+  await dialog.getByRole('button', { name: ben.texts.meetings.actions.join }).click();
+  const bensRoom = await enter(ben);
+  await ana.press(ana.main, meetings.actions.join);
+  const anasRoom = await enter(ana);
+  await Promise.all([ana.hears(anasRoom, 10, 100), ben.hears(bensRoom, 10, 100)]);
+
+  const bensEnd = bensRoom.waitForEvent('close');
+  await ben.press(bensRoom, ben.texts.call.hangUp);
+  await bensEnd;
+  await anasRoom.getByText(`${meetings.details.participants}: 1`).waitFor();
+
+  const anasEnd = anasRoom.waitForEvent('close');
+  await ana.main.getByText(meetings.actions.meetNowTitle).last().click();
+  await ana.press(ana.main, meetings.actions.cancel);
+  const question = ana.main.getByRole('dialog');
+  await question.getByRole('button', { name: meetings.actions.cancel }).click();
+  await anasEnd;
+});
+
+it('lets who leads a meeting decide who comes in, and think again', async () => {
+  const { service } = callers;
+  const { lobby, actions } = ana.texts.meetings;
+  await openMeetings(ana);
+  await ana.main.getByText(DOOR).last().click();
+  await ana.press(ana.main, actions.join);
+  const room = await enter(ana);
+
+  const eva = { display_name: 'Eva', spoken_language: 'de', listen_language: 'de' };
+  const joined = await service.request('POST', `${MEETINGS}/by-code/${code}/guest-join`, {
+    body: eva,
+  });
+  const socket = service.connect('/messaging', joined.body.data.join.guest_jwt);
+  const admitted = next(socket, 'meeting_guest_admitted');
+  await ana.press(room, lobby.deny);
+  await room.getByText(/Has rechazado a .*Eva/).waitFor();
+  await ana.press(room, lobby.undo);
+  await ana.press(room, lobby.admit);
+  await admitted;
+  await room.getByText('Eva').waitFor({ state: 'detached' });
+});
