@@ -11,4 +11,4 @@ export const i18nReady = initI18n();
 
 followLanguageOfOtherWindows();
 
-export { isolateName } from './isolateLatin';
+export { isolateText } from './isolateLatin';

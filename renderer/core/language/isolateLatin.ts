@@ -8,9 +8,9 @@ export function isolateLatin(text: string): string {
   return text.replace(LATIN_RUN, (run) => (STAYS_AS_IT_IS.test(run) ? run : `\u2066${run}\u2069`));
 }
 
-/** For a name at the beginning of a sentence, which would give the sentence its own direction. */
-export function isolateName(name: string): string {
-  return `\u2068${name}\u2069`;
+/** For what is put into a sentence, and must not change the direction or the order of its words. */
+export function isolateText(text: string): string {
+  return `\u2068${text}\u2069`;
 }
 
 /** A tag of a rich text, a plain word, or an address, which a copied mark at its end would break. */

@@ -2,6 +2,7 @@ import { Video } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate, useParams } from 'react-router';
+import { isolateText } from '../../core/language';
 import type { MeetingRecord } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
 import { Button, ConfirmDialog, Toast, useToast } from '../../core/ui';
@@ -60,16 +61,14 @@ function TimeCard({ meeting }: { meeting: MeetingRecord }) {
   const { t, i18n } = useTranslation();
   const navigate = useNavigate();
   const { id, startsAt, endsAt, description } = meeting;
+  const duration = isolateText(formatMeetingDuration(startsAt, endsAt));
   const canJoin = meeting.status !== 'cancelled' && !isMeetingOver(meeting);
   return (
     <section className="card meeting-time">
       <div>
         <div>
           <h2>{formatLongDate(startsAt, i18n.language)}</h2>
-          <p>
-            {formatTimeRange(startsAt, endsAt, i18n.language)} (
-            {formatMeetingDuration(startsAt, endsAt)})
-          </p>
+          <p>{`${formatTimeRange(startsAt, endsAt, i18n.language)} (${duration})`}</p>
         </div>
         {canJoin && (
           <Button

@@ -2,7 +2,7 @@ import type { ParseKeys } from 'i18next';
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isolateName } from '../../core/language';
+import { isolateText } from '../../core/language';
 import type { LobbyEntry } from '../../core/meetings';
 import { Button, IconButton } from '../../core/ui';
 import { DeniedPersonRow, LobbyPersonRow } from './LobbyRows';
@@ -59,7 +59,7 @@ export function LobbyPanel(props: LobbyPanelProps) {
       </header>
       {errorKey && (
         <p className="lobby-error">
-          {t(errorKey, { name: isolateName(lastError.displayName) })}
+          {t(errorKey, { name: isolateText(lastError.displayName) })}
           <IconButton label={t('common.close')} onClick={props.onDismissError}>
             <X size={16} />
           </IconButton>

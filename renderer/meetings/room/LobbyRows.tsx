@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getLanguageByCode } from '../../core/constants';
-import { isolateName } from '../../core/language';
+import { isolateText } from '../../core/language';
 import type { LobbyEntry } from '../../core/meetings';
 import { Avatar, Badge, Button } from '../../core/ui';
 
@@ -61,7 +61,7 @@ export function DeniedPersonRow({ person, onUndo, onTimeUp }: DeniedPersonRowPro
   }, []);
   return (
     <li className="lobby-person lobby-person-denied">
-      <span>{t('meetings.lobby.denied', { name: isolateName(person.displayName) })}</span>
+      <span>{t('meetings.lobby.denied', { name: isolateText(person.displayName) })}</span>
       <Button size="sm" variant="outline" onClick={onUndo}>
         {t('meetings.lobby.undo')}
       </Button>

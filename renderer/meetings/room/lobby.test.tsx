@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
-import { i18nReady, isolateName } from '../../core/language';
+import { i18nReady, isolateText } from '../../core/language';
 import type { LobbyEntry, MeetingsAdapter } from '../../core/meetings';
 import { messagingSocketService } from '../../core/sockets';
 import { type OpenedScreen, openScreen } from '../../core/testing';
@@ -65,7 +65,7 @@ afterEach(async () => {
 
 const pass = (ms: number) => act(async () => void (await vi.advanceTimersByTimeAsync(ms)));
 const pressFirst = (name: string) => act(async () => screen.findAll(name)[0]?.click());
-const denialOf = (name: string) => lobby.denied.replace('{{name}}', isolateName(name));
+const denialOf = (name: string) => lobby.denied.replace('{{name}}', isolateText(name));
 
 describe('a denial', () => {
   it('is sent after a while, once', async () => {
@@ -118,7 +118,7 @@ it('admits everybody, and lists nobody again from an answer that was already und
 it('names who could not be told, and lists them again', async () => {
   service.admitGuest.mockResolvedValueOnce({ success: false, error: 'NO_SOCKET' });
   await pressFirst(lobby.admit);
-  expect(screen.text()).toContain(lobby.noSocket.replace('{{name}}', isolateName('Eva')));
+  expect(screen.text()).toContain(lobby.noSocket.replace('{{name}}', isolateText('Eva')));
   expect(screen.findAll(lobby.admit)).toHaveLength(2);
   await screen.press(texts.common.close);
   expect(screen.text()).not.toContain(lobby.noSocket.slice(0, 5));
