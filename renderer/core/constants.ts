@@ -71,10 +71,13 @@ export const AUDIO_CONFIG = {
   noiseSuppression: true,
   autoGainControl: true,
 };
-/** In milliseconds, by the number of tries before this one. */
-export const LIVEKIT_RECONNECT_DELAYS = [300, 1_000, 2_000, 4_000, 7_000];
+/**
+ * In milliseconds, by the number of tries before this one. A room keeps a place for 20 s: after a gap
+ * of ten there has to be time for more than one try.
+ */
+export const LIVEKIT_RECONNECT_DELAYS = [300, 1_000, 2_000, 3_000, 4_000];
 /** In milliseconds, once the table is used up. */
-export const LIVEKIT_MAX_RECONNECT_DELAY = 10_000;
+export const LIVEKIT_MAX_RECONNECT_DELAY = 5_000;
 /** In milliseconds. */
 export const TRANSLATION_BOT_TIMEOUT = 30_000;
 export const VOICE_FINGERPRINT_ENABLED = true;

@@ -77,8 +77,8 @@ describe.each([
   it('goes on after ten seconds without a network, and ends for who is left alone', async () => {
     const [anas, bens] = await talk();
     line.set('cut');
-    await anas.getByText(ana.texts.call.reconnecting).waitFor();
     await anas.waitForTimeout(10_000);
+    await anas.getByText(ana.texts.call.reconnecting).waitFor();
     line.set('open');
     await anas.getByText(ana.texts.call.reconnecting).waitFor({ state: 'detached' });
     expect(bens.isClosed()).toBe(false);
