@@ -108,7 +108,7 @@ export class OurBackgroundTransformer {
     const camera = drawing.hasGraphicsCard ? pictureOf(frame) : await this.readPixels(frame);
     const isMaskDue = drawing.hasGraphicsCard || this.frames % FRAMES_PER_MASK === 0;
     this.frames += 1;
-    if (isMaskDue) this.findThePerson(frame, camera, drawing);
+    if (isMaskDue) this.findThePerson(camera, drawing);
     // It may be gone by now.
     if (this.drawing !== drawing) return frame;
     if (!compositor.draw(camera, drawing.mask, what, isMaskDue)) {
@@ -124,10 +124,10 @@ export class OurBackgroundTransformer {
     this.drawing?.refiner.startAfresh();
   }
 
-  private findThePerson(frame: VideoFrame, camera: CameraPicture, drawing: Drawing): void {
+  private findThePerson(camera: CameraPicture, drawing: Drawing): void {
     let failure: unknown;
     try {
-      drawing.finder?.find(frame, (mask) => {
+      drawing.finder?.find(camera.picture, (mask) => {
         try {
           drawing.mask = drawing.refiner.refine(mask, camera);
         } catch (error) {

@@ -1,11 +1,11 @@
 import type { VisionAssetPaths } from '../backgroundAssets';
 import type { Mask } from './refiner';
-import type { DrawingCanvas } from './webgl';
+import type { DrawingCanvas, Picture, PixelPicture } from './webgl';
 
 /** Tells in a camera's frame where the person is. */
 export interface PersonFinder {
   /** The mask is good until `take` returns. */
-  find(frame: VideoFrame, take: (mask: Mask) => void): void;
+  find(picture: Picture, take: (mask: Mask) => void): void;
   close(): void;
 }
 
@@ -29,8 +29,6 @@ export async function createPersonFinder(
   hasGraphicsCard: boolean,
 ): Promise<PersonFinder> {
   const { FilesetResolver, ImageSegmenter } = await loadVision();
-  const shrunk = new OffscreenCanvas(MODEL_SIZE.width, MODEL_SIZE.height);
-  const pen = shrunk.getContext('2d', { alpha: false });
   const segmenter = await ImageSegmenter.createFromOptions(
     await FilesetResolver.forVisionTasks(tasksVisionFileSet),
     {
@@ -42,10 +40,9 @@ export async function createPersonFinder(
     },
   );
   return {
-    find(frame, take) {
-      if (!hasGraphicsCard) pen?.drawImage(frame, 0, 0, shrunk.width, shrunk.height);
-      const picture = hasGraphicsCard ? frame : shrunk;
-      segmenter.segmentForVideo(picture, performance.now(), (result) => {
+    find(picture, take) {
+      const seen = 'pixels' in picture ? shrink(picture) : picture;
+      segmenter.segmentForVideo(seen, performance.now(), (result) => {
         const mask = result.categoryMask;
         try {
           if (!mask) return;
@@ -59,6 +56,20 @@ export async function createPersonFinder(
     },
     close: () => segmenter.close(),
   };
+}
+
+/** Every so manieth pixel. To have it drawn smaller takes longer than to find the person. */
+function shrink({ width, height, pixels }: PixelPicture): ImageData {
+  const small = new ImageData(MODEL_SIZE.width, MODEL_SIZE.height);
+  const [from, to] = [new Uint32Array(pixels.buffer), new Uint32Array(small.data.buffer)];
+  for (let y = 0; y < small.height; y++) {
+    const row = Math.floor(((y + 0.5) * height) / small.height) * width;
+    for (let x = 0; x < small.width; x++) {
+      const column = Math.floor(((x + 0.5) * width) / small.width);
+      to[y * small.width + x] = from[row + column] ?? 0;
+    }
+  }
+  return small;
 }
 
 /** False where the processor plays the graphics card. */
