@@ -8,6 +8,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   store: async () => (await import('./store')).measureStore(),
   list: async () => (await import('./list')).measureList(),
   chat: async () => (await import('./chat')).measureChat(),
+  captions: async () => (await import('./captions')).measureCaptions(),
   sync: async () => (await import('./sync')).measureSync(),
   camera: async () => (await import('./camera')).measureCamera(),
 };

@@ -1,5 +1,5 @@
 import type { Participant } from 'livekit-client';
-import { useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { classNames } from '../../core/ui';
 import { showVideo, type VideoSource } from './attachVideo';
@@ -19,7 +19,7 @@ export interface VideoViewProps {
 }
 
 /** One person's picture, or the person's initials while there is none. */
-export function VideoView(props: VideoViewProps) {
+export const VideoView = memo(function VideoView(props: VideoViewProps) {
   const { participant, participantName, isLocal = false, mirror = false, subtitle } = props;
   const { source = 'camera' } = props;
   const { t } = useTranslation();
@@ -54,7 +54,7 @@ export function VideoView(props: VideoViewProps) {
       )}
     </figure>
   );
-}
+});
 
 /** Of the first two words. */
 function initialsOf(name = ''): string {

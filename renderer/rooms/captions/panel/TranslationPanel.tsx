@@ -1,5 +1,5 @@
 import { Download, Languages } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { memo, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button, SidePanel } from '../../../core/ui';
 import { speakerDisplayName, type TranscriptEntry } from '../transcript';
@@ -33,19 +33,19 @@ export interface TranslationPanelProps {
   settings?: TranslationSettingsProps & { allowedLanguages?: readonly string[] };
 }
 
-/** From here on all cards look the same, and none is drawn again for a new one above it. */
-const FAINTEST_POSITION = 10;
+/** Where cards get fainter. Those between look the same: a new one above them changes nothing. */
+const FADING_POSITIONS = [0, 1, 3, 6, 10];
 
 const NO_NAMES: ReadonlyMap<string, string> = new Map();
 
 /** Beside a room: how the person is translated, and what has been said. */
 export function TranslationPanel(props: TranslationPanelProps) {
-  const { subtitulos, settings, guests, undeclared = [], onAskLanguage, onDownload } = props;
-  const { entries, participantNames = NO_NAMES } = props;
+  const { subtitulos, settings, guests, undeclared, onAskLanguage, onDownload } = props;
+  const { entries, participantNames } = props;
   const { t } = useTranslation();
   const transcript = <Transcript {...props} />;
   const hasSettings = Boolean(
-    subtitulos?.estado || settings || guests || (undeclared.length > 0 && onAskLanguage),
+    subtitulos?.estado || settings || guests || (undeclared?.length && onAskLanguage),
   );
   return (
     <SidePanel
@@ -67,25 +67,45 @@ export function TranslationPanel(props: TranslationPanelProps) {
       }
     >
       {hasSettings && (
-        <>
-          {subtitulos && <SubtitlesSection {...subtitulos} />}
-          {settings && <TranslationSettings {...settings} />}
-          {guests && (
-            <GuestsTranslationPanel
-              {...guests}
-              guests={guests.list}
-              allowedLanguages={settings?.allowedLanguages}
-              participantNames={participantNames}
-            />
-          )}
-          {undeclared.length > 0 && onAskLanguage && (
-            <UndeclaredLanguageAlert participants={undeclared} onAsk={onAskLanguage} />
-          )}
-        </>
+        <Settings
+          subtitulos={subtitulos}
+          settings={settings}
+          guests={guests}
+          undeclared={undeclared}
+          onAskLanguage={onAskLanguage}
+          participantNames={participantNames}
+        />
       )}
     </SidePanel>
   );
 }
+
+type SettingsProps = Pick<
+  TranslationPanelProps,
+  'subtitulos' | 'settings' | 'guests' | 'undeclared' | 'onAskLanguage' | 'participantNames'
+>;
+
+/** Stays as it is while people speak. */
+const Settings = memo(function Settings(props: SettingsProps) {
+  const { subtitulos, settings, guests, undeclared, onAskLanguage } = props;
+  return (
+    <>
+      {subtitulos && <SubtitlesSection {...subtitulos} />}
+      {settings && <TranslationSettings {...settings} />}
+      {guests && (
+        <GuestsTranslationPanel
+          {...guests}
+          guests={guests.list}
+          allowedLanguages={settings?.allowedLanguages}
+          participantNames={props.participantNames ?? NO_NAMES}
+        />
+      )}
+      {undeclared?.length && onAskLanguage ? (
+        <UndeclaredLanguageAlert participants={undeclared} onAsk={onAskLanguage} />
+      ) : null}
+    </>
+  );
+});
 
 function Transcript(props: TranslationPanelProps) {
   const { entries, settings, myLanguage, myDisplayName, participantNames = NO_NAMES } = props;
@@ -106,14 +126,15 @@ function Transcript(props: TranslationPanelProps) {
       </p>
     );
   }
+  const guest = t('call.people.guest');
   return (
     <div ref={list} className="translation-panel-transcript">
       {entries.toReversed().map((entry, position) => (
         <TranscriptEntryCard
           key={entry.id}
           entry={entry}
-          name={speakerDisplayName(entry, participantNames, myDisplayName, t('call.people.guest'))}
-          position={Math.min(position, FAINTEST_POSITION)}
+          name={speakerDisplayName(entry, participantNames, myDisplayName, guest)}
+          position={FADING_POSITIONS.findLast((from) => from <= position) ?? 0}
           listenLanguage={myLanguage}
           locale={i18n.language || 'es'}
         />
