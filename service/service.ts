@@ -32,6 +32,7 @@ import {
   createPeople,
   createPictures,
 } from './people';
+import { addRecordingRequests, createRecordingJobs } from './recordings';
 import { addReleaseFeed } from './releases';
 import { createMediaRooms, type Rooms } from './rooms';
 import { createSampleWorld } from './sampleWorld';
@@ -59,6 +60,8 @@ export interface ServiceOptions extends Partial<CallTimes> {
   tokenLifetimeSeconds?: number;
   guestPassLifetimeMs?: number;
   untranslatedLimitMs?: number;
+  /** How long a recording stays in each state on its way to its minutes. */
+  jobStepMs?: number;
   /** Takes the place of the service's own. */
   mediaRooms?: Rooms;
   /** Takes the letters in place of the service's output. */
@@ -73,6 +76,7 @@ const RING_LIMIT_MS = 60_000;
 const ABSENCE_LIMIT_MS = 20_000;
 const GUEST_PASS_LIFETIME_MS = 12 * 3_600_000;
 const UNTRANSLATED_LIMIT_MS = 3_600_000;
+const JOB_STEP_MS = 900;
 /** Long enough for the notice to leave before the connections end. */
 const DRAIN_TIME_MS = 100;
 
@@ -139,6 +143,11 @@ export async function startService(options: ServiceOptions) {
     untranslatedLimitMs: options.untranslatedLimitMs ?? UNTRANSLATED_LIMIT_MS,
   });
   const { visitors, chat: meetingChat } = meetings;
+  const recordingJobs = createRecordingJobs({
+    data,
+    events,
+    stepMs: options.jobStepMs ?? JOB_STEP_MS,
+  });
   const signIn = createSignIn({
     sessions,
     tokens,
@@ -207,6 +216,7 @@ export async function startService(options: ServiceOptions) {
   addMapCalls(router);
   addReferralCalls(router, data.referrals);
   addCallRequests(router, { data, rooms, pictures, calls });
+  addRecordingRequests(router, { data, recordingJobs });
   if (options.releasesFolder) addReleaseFeed(router, options.releasesFolder);
   if (options.guestPageFolder) {
     const guestOrigin = () => `http://${guestDoor?.host}`;
@@ -248,6 +258,7 @@ export async function startService(options: ServiceOptions) {
       sampleWorld?.close();
       calls.close();
       meetings.close();
+      recordingJobs.close();
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));
       mediaRooms.end();

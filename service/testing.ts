@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io, type Socket } from 'socket.io-client';
-import { Agent, fetch } from 'undici';
+import { Agent, type BodyInit, fetch } from 'undici';
 import { readCertificate } from './http';
 import { type ServiceOptions, startService } from './service';
 
@@ -54,14 +54,15 @@ export async function startTestService(options: TestServiceOptions = {}) {
   const agent = new Agent({ connect: { ca: certificate } });
   const connections = new Set<Socket>();
 
-  /** A REST call. A plain value is sent as JSON; forms are sent as what they are. */
+  /** A REST call. A plain value is sent as JSON; forms and bytes are sent as what they are. */
   async function request(
     method: string,
     path: string,
     { token, body, headers }: TestRequest = {},
   ): Promise<TestAnswer> {
     const isForm = body instanceof FormData || body instanceof URLSearchParams;
-    const content = new Response(isForm || body === undefined ? body : JSON.stringify(body));
+    const isReady = isForm || body instanceof Uint8Array || body === undefined;
+    const content = new Response(isReady ? (body as BodyInit) : JSON.stringify(body));
     const answer = await fetch(origin + path, {
       method,
       body: body === undefined ? undefined : await content.arrayBuffer(),

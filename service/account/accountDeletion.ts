@@ -100,7 +100,8 @@ const LAPSED: Answer = {
 
 /** Those who knew the person keep their side of the conversations, with somebody who has no name. */
 function deleteAccount(data: Data, user: User): void {
-  const { users, contacts, groups, messages, pictures, calls, meetings, voiceFingerprints } = data;
+  const { users, contacts, groups, messages, pictures, calls, meetings, jobs, voiceFingerprints } =
+    data;
   for (const { id } of groups.of(user.id)) {
     groups.leave(id, user.id);
     groups.ensureAdmin(id);
@@ -111,6 +112,7 @@ function deleteAccount(data: Data, user: User): void {
   contacts.forget(user.id);
   calls.forget(user.id);
   meetings.forget(user.id);
+  jobs.forget(user.id);
   voiceFingerprints.forget(user.id);
   if (user.picture_id) pictures.remove(user.picture_id);
   users.update(user.id, {

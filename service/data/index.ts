@@ -3,6 +3,7 @@ import { CONTACT_TABLES, createContacts } from './contacts';
 import { openDataFile } from './dataFile';
 import { createFiles, FILE_TABLES } from './files';
 import { createGroups, GROUP_TABLES } from './groups';
+import { createJobs, JOB_TABLES } from './jobs';
 import { createMeetingChats, MEETING_CHAT_TABLES } from './meetingChats';
 import { createMeetings, MEETING_TABLES } from './meetings';
 import { createMessages, MESSAGE_TABLES } from './messages';
@@ -17,6 +18,7 @@ export type { CallHistoryQuery, CallRow, Calls } from './calls';
 export type { BlockEntry, ContactEntry, Contacts } from './contacts';
 export type { Files, StoredFile } from './files';
 export type { Group, Groups, Member } from './groups';
+export type { Job, Jobs } from './jobs';
 export type { MeetingChats, MeetingMessage } from './meetingChats';
 export type {
   Meeting,
@@ -54,6 +56,7 @@ const TABLES = [
   MEETING_TABLES,
   MEETING_CHAT_TABLES,
   TRANSCRIPT_TABLES,
+  JOB_TABLES,
 ];
 
 /** Everything that the service keeps, by table. */
@@ -78,6 +81,7 @@ export function openData(folder: string) {
     meetings: createMeetings(file),
     meetingChats: createMeetingChats(file),
     transcripts: createTranscripts(file),
+    jobs: createJobs(file),
     /** All of the work is kept, or none of it. */
     together: <Result>(work: () => Result): Result => database.transaction(work)(),
     close: () => database.close(),

@@ -11,6 +11,7 @@ export interface Call {
   readJson(): Promise<Record<string, unknown>>;
   /** A body that is no form has no fields either. */
   readForm(): Promise<FormData>;
+  readBytes(): Promise<Buffer>;
 }
 
 /** Chat videos reach 50 MiB, and the form around them adds a little. */
@@ -43,6 +44,8 @@ export function createCall(request: IncomingMessage, url: URL, params: Call['par
       }).formData();
       return form.catch(() => new FormData());
     },
+
+    readBytes: () => readBody(request),
   };
 }
 

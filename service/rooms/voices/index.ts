@@ -1,3 +1,3 @@
-export { phraseIn } from './phrases';
+export { PHRASE_COUNT, phraseIn } from './phrases';
 export { play } from './play';
 export { recordingOf } from './recordings';

@@ -1,0 +1,2 @@
+export { createRecordingJobs } from './jobs';
+export { addRecordingRequests } from './requests';
