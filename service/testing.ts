@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io, type Socket } from 'socket.io-client';
-import { Agent, type BodyInit, fetch } from 'undici';
+import { Agent, fetch } from 'undici';
 import { readCertificate } from './http';
 import { type ServiceOptions, startService } from './service';
 
@@ -62,7 +62,9 @@ export async function startTestService(options: TestServiceOptions = {}) {
   ): Promise<TestAnswer> {
     const isForm = body instanceof FormData || body instanceof URLSearchParams;
     const isReady = isForm || body instanceof Uint8Array || body === undefined;
-    const content = new Response(isReady ? (body as BodyInit) : JSON.stringify(body));
+    const content = new Response(
+      isReady ? (body as Uint8Array<ArrayBuffer>) : JSON.stringify(body),
+    );
     const answer = await fetch(origin + path, {
       method,
       body: body === undefined ? undefined : await content.arrayBuffer(),
