@@ -1,0 +1,45 @@
+/** What the service may say. The texts lie under `phoneNumbers.errors`. */
+export const phoneErrorCodes = [
+  'bad_request',
+  'not_found',
+  'number_taken',
+  'idempotency_key_reused',
+  'country_not_offered',
+  'type_not_offered',
+  'requirements_incomplete',
+  'document_rejected',
+  'not_correctable',
+  'not_releasable',
+  'not_configurable',
+  'address_outside_area',
+  'near_unknown',
+  'bad_forward_number',
+  'bad_ring_user',
+  'answer_mode_not_available',
+  'language_pair_not_supported',
+  'caller_id_not_verified',
+  'rate_limited',
+  'provider_unavailable',
+  'call_in_progress',
+  'request_in_progress',
+  'could_not_call',
+  'bad_number',
+  'unknown_destination',
+  'special_rate_number',
+  'bad_channel',
+  'caller_id_not_offered',
+  'code_sent_moments_ago',
+  'bad_code',
+  'wrong_code',
+  'number_not_asked',
+  'unavailable',
+  'caller_number_not_usable',
+  'no_own_number_for_country',
+  'bad_original_volume',
+  'unknown',
+] as const;
+
+export type PhoneErrorCode = (typeof phoneErrorCodes)[number];
+
+/** How a call can fail that was begun; the service never answers these. */
+export type PhoneCallErrorCode = 'no_room' | 'call_failed' | 'busy' | 'no_answer' | 'wrong_number';
