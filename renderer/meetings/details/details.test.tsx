@@ -1,0 +1,92 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import texts from '../../../locales/es.json';
+import { i18nReady } from '../../core/language';
+import type { MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import { type OpenedScreen, openScreen, signInAs } from '../../core/testing';
+import { MeetingsService } from '../../store';
+import { forgetMeetingsStore, MeetingsStore } from '../store';
+import { MeetingDetailsScreen } from './MeetingDetailsScreen';
+
+const { actions, details, share, errors } = texts.meetings;
+const START = new Date(2099, 2, 3, 10).getTime();
+const MINUTE = 60_000;
+
+const service = {
+  kind: 'mock',
+  getMeeting: vi.fn<MeetingsAdapter['getMeeting']>(),
+  getPublicInfo: vi.fn<MeetingsAdapter['getPublicInfo']>(),
+  cancelMeeting: vi.fn<MeetingsAdapter['cancelMeeting']>(),
+  regeneratePasscode: vi.fn<MeetingsAdapter['regeneratePasscode']>(),
+};
+const meeting = {
+  id: '',
+  title: 'Equipo',
+  organizerUserId: 'ana',
+  startsAt: START,
+  endsAt: START + 30 * MINUTE,
+  status: 'scheduled',
+  joinCode: '439812007',
+  joinUrl: 'https://meet.example/j/439812007',
+  guestsAllowed: true,
+  participants: [],
+} as unknown as MeetingRecord;
+
+let screen: OpenedScreen;
+const copied = vi.fn(async (_text: string) => true);
+
+beforeAll(async () => void (await i18nReady));
+
+beforeEach(async () => {
+  vi.stubGlobal('desktopApi', { writeClipboard: copied });
+  service.getMeeting.mockResolvedValue({ success: false });
+  const publicInfo = { requiresPasscode: true };
+  service.getPublicInfo.mockResolvedValue({ success: true, data: publicInfo as never });
+  MeetingsService.start(service as never);
+  signInAs('ana');
+  MeetingsStore.setState({ meetings: [meeting] });
+  screen = await openScreen(<MeetingDetailsScreen />);
+});
+
+afterEach(async () => {
+  await screen.unmount();
+  forgetMeetingsStore();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+});
+
+it('copies an invitation that tells all that its reader needs', async () => {
+  expect(screen.text()).toContain(share.passcodeNotHere);
+  service.regeneratePasscode.mockResolvedValue({ success: true, data: 'K7M2QF' });
+  await screen.press(share.regenerate);
+  expect(screen.text()).not.toContain(share.passcodeNotHere);
+  await screen.press(share.copyAll);
+  expect(copied.mock.lastCall?.[0].split('\n')).toEqual([
+    'Equipo',
+    'Martes, 3 de marzo',
+    '10:00 – 10:30',
+    '',
+    share.joinLine,
+    meeting.joinUrl,
+    '',
+    `${share.code}: 439 812 007`,
+    `${share.passcode}: K7M2QF`,
+  ]);
+  // The link, the code and the passcode, in this order.
+  await act(async () => screen.findAll(share.copy)[1]?.click());
+  expect(copied).toHaveBeenLastCalledWith('439812007');
+});
+
+it('asks before it cancels, and stays when the service refuses', async () => {
+  service.cancelMeeting.mockResolvedValueOnce({ success: false });
+  const cancel = async () => {
+    await screen.press(actions.cancel);
+    expect(screen.text()).toContain(details.cancelMessage);
+    await act(async () => screen.findAll(actions.cancel).at(-1)?.click());
+  };
+  await cancel();
+  await screen.reads(errors.cancelFailed);
+  service.cancelMeeting.mockResolvedValueOnce({ success: true });
+  await cancel();
+  await screen.reads('/meetings ');
+});
