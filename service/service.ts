@@ -32,6 +32,7 @@ import {
   createPeople,
   createPictures,
 } from './people';
+import { addPhoneNumberRequests, createPhoneNumbers } from './phone';
 import { addRecordingRequests, createRecordingJobs } from './recordings';
 import { addReleaseFeed } from './releases';
 import { createMediaRooms, type Rooms } from './rooms';
@@ -143,6 +144,7 @@ export async function startService(options: ServiceOptions) {
     untranslatedLimitMs: options.untranslatedLimitMs ?? UNTRANSLATED_LIMIT_MS,
   });
   const { visitors, chat: meetingChat } = meetings;
+  const phoneNumbers = createPhoneNumbers({ data, events });
   const recordingJobs = createRecordingJobs({
     data,
     events,
@@ -216,6 +218,7 @@ export async function startService(options: ServiceOptions) {
   addMapCalls(router);
   addReferralCalls(router, data.referrals);
   addCallRequests(router, { data, rooms, pictures, calls });
+  addPhoneNumberRequests(router, { data, numbers: phoneNumbers });
   addRecordingRequests(router, { data, recordingJobs });
   if (options.releasesFolder) addReleaseFeed(router, options.releasesFolder);
   if (options.guestPageFolder) {
@@ -258,6 +261,7 @@ export async function startService(options: ServiceOptions) {
       sampleWorld?.close();
       calls.close();
       meetings.close();
+      phoneNumbers.close();
       recordingJobs.close();
       sockets.drain({ retry_after_ms: 1000 });
       await new Promise((resolve) => setTimeout(resolve, DRAIN_TIME_MS));

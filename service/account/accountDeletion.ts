@@ -114,6 +114,7 @@ function deleteAccount(data: Data, user: User): void {
   meetings.forget(user.id);
   jobs.forget(user.id);
   voiceFingerprints.forget(user.id);
+  data.phoneNumbers.forget(user.id);
   if (user.picture_id) pictures.remove(user.picture_id);
   users.update(user.id, {
     email: null,

@@ -7,6 +7,7 @@ import { createJobs, JOB_TABLES } from './jobs';
 import { createMeetingChats, MEETING_CHAT_TABLES } from './meetingChats';
 import { createMeetings, MEETING_TABLES } from './meetings';
 import { createMessages, MESSAGE_TABLES } from './messages';
+import { createPhoneNumbers, PHONE_NUMBER_TABLES } from './phoneNumbers';
 import { createPictureStore, PICTURE_TABLES } from './pictures';
 import { createReferrals, REFERRAL_TABLES } from './referrals';
 import { createSessions, SESSION_TABLES } from './sessions';
@@ -34,6 +35,12 @@ export {
   type MessageContent,
   type Messages,
 } from './messages';
+export type {
+  PhoneNumber,
+  PhoneNumberChanges,
+  PhoneNumbers,
+  RequirementStates,
+} from './phoneNumbers';
 export type { PictureStore } from './pictures';
 export type { Referral, Referrals } from './referrals';
 export type { Session, Sessions } from './sessions';
@@ -56,6 +63,7 @@ const TABLES = [
   MEETING_TABLES,
   MEETING_CHAT_TABLES,
   TRANSCRIPT_TABLES,
+  PHONE_NUMBER_TABLES,
   JOB_TABLES,
 ];
 
@@ -81,6 +89,7 @@ export function openData(folder: string) {
     meetings: createMeetings(file),
     meetingChats: createMeetingChats(file),
     transcripts: createTranscripts(file),
+    phoneNumbers: createPhoneNumbers(file),
     jobs: createJobs(file),
     /** All of the work is kept, or none of it. */
     together: <Result>(work: () => Result): Result => database.transaction(work)(),

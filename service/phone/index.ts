@@ -1,0 +1,1 @@
+export { addPhoneNumberRequests, createPhoneNumbers } from './numbers';

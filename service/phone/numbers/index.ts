@@ -1,0 +1,2 @@
+export { createPhoneNumbers, type PhoneNumbers } from './phoneNumbers';
+export { addPhoneNumberRequests } from './requests';
