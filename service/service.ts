@@ -32,7 +32,7 @@ import {
   createPeople,
   createPictures,
 } from './people';
-import { addPhoneNumberRequests, createPhoneNumbers } from './phone';
+import { addPhoneNumberRequests, createPhone, createPhoneNumbers } from './phone';
 import { addRecordingRequests, createRecordingJobs } from './recordings';
 import { addReleaseFeed } from './releases';
 import { createMediaRooms, type Rooms } from './rooms';
@@ -150,6 +150,14 @@ export async function startService(options: ServiceOptions) {
     events,
     stepMs: options.jobStepMs ?? JOB_STEP_MS,
   });
+  const phone = createPhone({
+    data,
+    rooms,
+    events,
+    directCalls: calls.direct,
+    ringLimitMs: options.ringLimitMs ?? RING_LIMIT_MS,
+    absenceLimitMs,
+  });
   const signIn = createSignIn({
     sessions,
     tokens,
@@ -157,6 +165,7 @@ export async function startService(options: ServiceOptions) {
     onClosing({ id }) {
       calls.endOnDevice(id);
       meetings.endOnDevice(id);
+      phone.endOnDevice(id);
     },
   });
   const identityProvider = createIdentityProvider(data.signingKey);
@@ -220,6 +229,7 @@ export async function startService(options: ServiceOptions) {
   addCallRequests(router, { data, rooms, pictures, calls });
   addPhoneNumberRequests(router, { data, numbers: phoneNumbers });
   addRecordingRequests(router, { data, recordingJobs });
+  phone.addRequests(router);
   if (options.releasesFolder) addReleaseFeed(router, options.releasesFolder);
   if (options.guestPageFolder) {
     const guestOrigin = () => `http://${guestDoor?.host}`;
@@ -259,6 +269,7 @@ export async function startService(options: ServiceOptions) {
     drain: sockets.drain,
     async close(): Promise<void> {
       sampleWorld?.close();
+      phone.close();
       calls.close();
       meetings.close();
       phoneNumbers.close();

@@ -100,8 +100,7 @@ const LAPSED: Answer = {
 
 /** Those who knew the person keep their side of the conversations, with somebody who has no name. */
 function deleteAccount(data: Data, user: User): void {
-  const { users, contacts, groups, messages, pictures, calls, meetings, jobs, voiceFingerprints } =
-    data;
+  const { users, contacts, groups, messages, pictures, calls, meetings, jobs } = data;
   for (const { id } of groups.of(user.id)) {
     groups.leave(id, user.id);
     groups.ensureAdmin(id);
@@ -113,8 +112,9 @@ function deleteAccount(data: Data, user: User): void {
   calls.forget(user.id);
   meetings.forget(user.id);
   jobs.forget(user.id);
-  voiceFingerprints.forget(user.id);
   data.phoneNumbers.forget(user.id);
+  data.voiceFingerprints.forget(user.id);
+  data.callerIds.forget(user.id);
   if (user.picture_id) pictures.remove(user.picture_id);
   users.update(user.id, {
     email: null,

@@ -7,11 +7,22 @@ import type { Device } from './device';
 import type { CallLanguages } from './languages';
 import { type CallTimes, createTimers, RETURN_TIME_MS } from './timers';
 
+/** Who calls with a telephone has no account. */
+type Person = Pick<User, 'id' | 'display_name' | 'username'>;
+
 /** One of the two, on the device with which they take part. */
-interface Side extends Omit<Device, 'sessionId'> {
+interface Side extends Pick<Device, 'host'> {
+  user: Person;
   language: string;
-  /** None as long as nobody answered, and for the sample people. */
+  /** None as long as nobody answered, and for telephones and the sample people. */
   sessionId: string | null;
+}
+
+/** One of the person's own numbers, which somebody calls with a telephone. */
+export interface CalledLine {
+  id: number;
+  number: string;
+  callerPhone: string;
 }
 
 export interface DirectCall {
@@ -22,11 +33,12 @@ export interface DirectCall {
   phase: 'ringing' | 'active';
   caller: Side;
   callee: Side;
+  line?: CalledLine;
 }
 
 interface Ending {
   /** Who caused it; nobody when the service did. */
-  by?: User;
+  by?: Person;
   reason: string;
   isRejected?: boolean;
   /** Whether it ended because that person's device was signed out. */
@@ -125,6 +137,20 @@ export function createDirectCalls(needs: Needs) {
     events.calls([call.callee.user.id], 'call_answered', answered(call, null));
     for (const userId of rooms.people(call.room)) announceTranslator(call, userId);
     timers.later(call.id, absenceLimitMs, () => endIfGone(call, [call.caller, call.callee]));
+    if (call.line) speakFor(call, call.caller);
+  }
+
+  /** Puts somebody in the room who has no device there. */
+  function speakFor({ room }: DirectCall, { user, language }: Side, film?: Buffer): void {
+    rooms.joinSpeaker(room, { identity: user.id, name: shownName(user), language, film });
+  }
+
+  function ring(call: DirectCall): void {
+    live.set(call.id, call);
+    openRoom(call);
+    timers.later(call.id, ringLimitMs, () => end(call, { reason: 'no_answer' }));
+    const event = call.isVideo ? 'incoming_video_call' : 'incoming_call';
+    events.calls([call.callee.user.id], event, toRinging(call));
   }
 
   /** What is told of an answered call; the pass only to whom it is for. */
@@ -196,13 +222,28 @@ export function createDirectCalls(needs: Needs) {
           peopleOf(call),
         ),
       );
-      live.set(id, call);
-      openRoom(call);
-      timers.later(call.id, ringLimitMs, () => end(call, { reason: 'no_answer' }));
-      const event = call.isVideo ? 'incoming_video_call' : 'incoming_call';
-      events.calls([callee.id], event, toRinging(call));
+      ring(call);
       for (const listener of ringListeners) listener(call);
       return call;
+    },
+
+    placeFromTelephone(callee: User, languages: CallLanguages, line: CalledLine): void {
+      const id = randomUUID();
+      const telephone = { id: `telephone-${id}`, display_name: line.callerPhone, username: null };
+      const side = { sessionId: null, host: '' };
+      const call: DirectCall = {
+        id,
+        room: `call-${id}`,
+        isVideo: false,
+        isTranslated: true,
+        phase: 'ringing',
+        caller: { ...side, user: telephone, language: languages.caller },
+        callee: { ...side, user: callee, language: languages.callee },
+        line,
+      };
+      const row = { id, type: 'audio', caller_id: telephone.id, title: line.callerPhone } as const;
+      together(() => calls.add({ ...row, is_translated: 1, status: 'ringing' }, [callee.id]));
+      ring(call);
     },
 
     /** The newest call that rings for this person, for a window that was not there when it began. */
@@ -222,10 +263,8 @@ export function createDirectCalls(needs: Needs) {
     /** One of the sample people takes the call; the film is what their camera sees. */
     acceptBySample(call: DirectCall, film: Buffer): void {
       if (!live.has(call.id) || call.phase !== 'ringing') return;
-      const { user, language } = call.callee;
       answer(call, {});
-      const speaker = { identity: user.id, name: shownName(user), language };
-      rooms.joinSpeaker(call.room, { ...speaker, film: call.isVideo ? film : undefined });
+      speakFor(call, call.callee, call.isVideo ? film : undefined);
     },
 
     /** Only a call that still rings can be declined: another device may have answered it. */
@@ -284,7 +323,7 @@ export function createDirectCalls(needs: Needs) {
 
 /** What the called person's windows are told. */
 export function toRinging(call: DirectCall) {
-  const { caller, callee } = call;
+  const { caller, callee, line } = call;
   return {
     call_session_id: call.id,
     caller_id: caller.user.id,
@@ -295,6 +334,12 @@ export function toRinging(call: DirectCall) {
     room_name: call.room,
     translation_enabled: call.isTranslated,
     video_enabled: call.isVideo,
+    ...(line && {
+      kind: 'phone_number',
+      caller: { phone: line.callerPhone },
+      line: { id: line.id, number: line.number },
+      languages: { caller: caller.language, you: callee.language },
+    }),
   };
 }
 

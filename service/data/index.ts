@@ -1,3 +1,4 @@
+import { CALLER_ID_TABLES, createCallerIds } from './callerIds';
 import { CALL_TABLES, createCalls } from './calls';
 import { CONTACT_TABLES, createContacts } from './contacts';
 import { openDataFile } from './dataFile';
@@ -15,6 +16,7 @@ import { createTranscripts, TRANSCRIPT_TABLES } from './transcripts';
 import { createUsers, USER_TABLES } from './users';
 import { createVoiceFingerprints, VOICE_FINGERPRINT_TABLES } from './voiceFingerprints';
 
+export type { CallerId, CallerIds } from './callerIds';
 export type { CallHistoryQuery, CallRow, Calls } from './calls';
 export type { BlockEntry, ContactEntry, Contacts } from './contacts';
 export type { Files, StoredFile } from './files';
@@ -59,6 +61,7 @@ const TABLES = [
   FILE_TABLES,
   REFERRAL_TABLES,
   CALL_TABLES,
+  CALLER_ID_TABLES,
   VOICE_FINGERPRINT_TABLES,
   MEETING_TABLES,
   MEETING_CHAT_TABLES,
@@ -85,6 +88,7 @@ export function openData(folder: string) {
     files: createFiles(file),
     referrals: createReferrals(file),
     calls: createCalls(file),
+    callerIds: createCallerIds(file),
     voiceFingerprints: createVoiceFingerprints(file),
     meetings: createMeetings(file),
     meetingChats: createMeetingChats(file),

@@ -1,1 +1,2 @@
 export { addPhoneNumberRequests, createPhoneNumbers } from './numbers';
+export { createPhone } from './phone';

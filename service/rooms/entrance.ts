@@ -18,7 +18,8 @@ interface Needs {
   server: Server;
   router: Router;
   signingKey: Buffer;
-  keepPlaceMs: number;
+  /** How long somebody whose connection broke can come back as if nothing had happened. */
+  keepPlaceMs(room: Room): number;
   /** The room that the pass opens. */
   admit(pass: SignedPass): Room | undefined;
 }
@@ -86,7 +87,7 @@ export function openEntrance({ server, router, signingKey, keepPlaceMs, admit }:
         participant,
         socket: line,
         offer: joinRequest.publisherOffer,
-        keepPlaceMs,
+        keepPlaceMs: keepPlaceMs(room),
       });
       room.add(participant);
     });

@@ -22,6 +22,8 @@ export interface MediaRoomsOptions {
 export interface RoomOptions {
   name: string;
   translated: boolean;
+  /** In place of the one that holds for all rooms. */
+  keepPlaceMs?: number;
   onJoined?(identity: string): void;
   /** `remaining` are the people who are still there. */
   onLeft?(identity: string, remaining: string[]): void;
@@ -37,6 +39,7 @@ export type Rooms = Omit<MediaRooms, 'end'>;
 interface OpenRoom {
   room: Room;
   translators?: Translators;
+  keepPlaceMs?: number;
   onWords?: RoomOptions['onWords'];
   /** Whoever was sent away needs a new pass to come back. */
   removedAtMs: Map<string, number>;
@@ -53,7 +56,7 @@ export function createMediaRooms(options: MediaRoomsOptions) {
     server,
     router,
     signingKey,
-    keepPlaceMs,
+    keepPlaceMs: (room) => rooms.get(room.name)?.keepPlaceMs ?? keepPlaceMs,
     admit({ room, identity, signedAtMs }) {
       const open = rooms.get(room);
       const removedAtMs = open?.removedAtMs.get(identity) ?? 0;
@@ -88,7 +91,8 @@ export function createMediaRooms(options: MediaRoomsOptions) {
     addressFor: (host: string): string => `wss://${host}`,
 
     /** Makes the room if it isn't there. */
-    open({ name, translated, onJoined, onLeft, onEmpty, onWords }: RoomOptions): void {
+    open(options: RoomOptions): void {
+      const { name, translated, onJoined, onLeft, onEmpty, onWords } = options;
       if (rooms.has(name)) return;
       const room = createRoom(name, {
         joined: (identity) => onJoined?.(identity),
@@ -103,6 +107,7 @@ export function createMediaRooms(options: MediaRoomsOptions) {
       rooms.set(name, {
         room,
         onWords,
+        keepPlaceMs: options.keepPlaceMs,
         removedAtMs: new Map(),
         translators: translated ? addTranslators(room, onWords) : undefined,
       });
