@@ -10,6 +10,18 @@ import { createAccountFiles } from './files';
 import { type JobsService, urlDelTrabajo } from './jobsAddress';
 import { registerRecordings } from './recordings';
 
+const disk = vi.hoisted(() => ({ isFull: false }));
+
+/** A full disk takes what fits before it refuses. */
+vi.mock('node:fs', async (importOriginal) => {
+  const fs = await importOriginal<typeof import('node:fs')>();
+  const appendFileSync = (path: string, bytes: Uint8Array) => {
+    fs.appendFileSync(path, disk.isFull ? bytes.subarray(0, 1) : bytes);
+    if (disk.isFull) throw new Error('ENOSPC');
+  };
+  return { ...fs, appendFileSync };
+});
+
 let userData: string;
 let shell: FakeShell;
 let page: FakeWindow;
@@ -51,6 +63,16 @@ describe('a recording', () => {
     expect(await read(99, 1)).toEqual(['', 13]);
     expect(await read(-1, 1)).toBe('rango inválido');
     expect(await read(0, 0)).toBe('rango inválido');
+  });
+
+  it('has no half chunk after a full disk', async () => {
+    const path = await record('one ');
+    disk.isFull = true;
+    const answer = await shell.ask(page, 'actas:anadir-trozo', path, Buffer.from('two'));
+    disk.isFull = false;
+    expect(answer).toEqual({ success: false, error: 'ENOSPC' });
+    await shell.ask(page, 'actas:anadir-trozo', path, Buffer.from('two'));
+    expect(readFileSync(path, 'utf8')).toBe('one two');
   });
 
   it('takes nothing but bytes', async () => {

@@ -1,4 +1,4 @@
-import { appendFileSync, createReadStream, statSync, writeFileSync } from 'node:fs';
+import { appendFileSync, createReadStream, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { copyFile, open, rm, stat, writeFile } from 'node:fs/promises';
 import { Agent, request } from 'undici';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
@@ -46,8 +46,7 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
     if (path === null) return NOT_ALLOWED;
     if (!(chunk instanceof Uint8Array)) return { success: false, error: 'trozo no es binario' };
     try {
-      // At once, so that chunks lie in the file in the order in which they came.
-      appendFileSync(path, chunk);
+      appendWhole(path, chunk);
       return { success: true, bytes: statSync(path).size };
     } catch (error) {
       return { success: false, error: failureMessage(error, 'append failed') };
@@ -146,6 +145,18 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
       return { success: false, error: String(error) };
     }
   });
+}
+
+/** At once, so that chunks lie in the file in the order in which they came. */
+function appendWhole(path: string, chunk: Uint8Array): void {
+  const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+  try {
+    appendFileSync(path, chunk);
+  } catch (error) {
+    // A full disk may have taken half of it, and the page sends the whole chunk again.
+    if (statSync(path, { throwIfNoEntry: false })) truncateSync(path, size);
+    throw error;
+  }
 }
 
 function refuseRange(path: unknown, offset: unknown, length: unknown) {

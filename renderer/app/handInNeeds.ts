@@ -1,6 +1,9 @@
-import { ConversationCallButtons, callStore } from '../calls';
+import { ConversationCallButtons, callStore, onCallBegins } from '../calls';
 import { ConversationCalls } from '../chat';
 import { useMessagesStore } from '../conversations';
+import { desktopApi, hasDesktop } from '../core/desktop';
+import { beforeSignOut } from '../core/session';
+import { MeetingRecorder, MicrophoneArbiter } from '../meetings';
 import * as people from '../people';
 import { fetchMissingPeople } from '../store';
 
@@ -10,4 +13,7 @@ export function handInNeeds(): void {
   people.onGroupsChanged.handIn(() => useMessagesStore.getState().loadConversations());
   people.isInCall.handIn(() => callStore.getState().callState !== 'idle');
   ConversationCalls.handIn(ConversationCallButtons);
+  beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));
+  onCallBegins.handIn(MicrophoneArbiter.llegaUnaLlamada);
+  if (hasDesktop()) desktopApi.callWindow.onCallWindowClosed(MicrophoneArbiter.terminaLaLlamada);
 }

@@ -8,7 +8,7 @@ export { CallScreen } from './oneToOne/audio';
 export { callContact } from './oneToOne/callContact';
 export { callStore } from './oneToOne/callStore';
 export { IncomingVideoCall, StartingVideoCall, VideoCallScreen } from './oneToOne/video';
-export { CallWindowDragBar, CallWindowLoader } from './window';
+export { CallWindowDragBar, CallWindowLoader, onCallBegins } from './window';
 
 /** Apart, so that only the windows of participants load it. */
 export const loadParticipantWindow = () => import('./inPerson/participantWindow');

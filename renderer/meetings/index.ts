@@ -2,5 +2,6 @@ export { MeetingsScreen } from './calendar';
 export { MeetingDetailsScreen } from './details';
 export { forgetMeetings } from './forgetMeetings';
 export { MeetingLinkScreen, MeetingPrejoinScreen } from './joining';
+export { MeetingRecorder, MicrophoneArbiter } from './recordings';
 export { MeetingRoomScreen, type MeetingWindowEntry } from './room';
 export { MeetingsStore } from './store';

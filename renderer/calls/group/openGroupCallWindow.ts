@@ -1,6 +1,7 @@
 import type { CallWindowRecord } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
+import { onCallBegins } from '../window/onCallBegins';
 import { groupCallStore } from './groupCallStore';
 
 export interface GroupCallToShow {
@@ -34,6 +35,7 @@ export async function openGroupCallWindow(
   try {
     const answer = await desktopApi.callWindow.open(record);
     if (!answer.success) throw new Error(answer.error);
+    onCallBegins();
     if (answer.alreadyOpen) {
       logger.call.warn('[CallWindow] Ya hay una llamada en su ventana');
       return 'busy';

@@ -3,6 +3,7 @@ import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { videoCallService } from '../api';
 import { callStore, isSameSession } from '../oneToOne/callStore';
+import { onCallBegins } from './onCallBegins';
 
 /**
  * Rejects when the window does not open. There is one at most: while it shows another call, the new
@@ -15,6 +16,7 @@ export async function openCallWindow(record: CallWindowRecord): Promise<void> {
     if (record.callDirection === 'outgoing') await endPlacedCall(record);
     throw new Error(answer.error);
   }
+  onCallBegins();
   if (!answer.alreadyOpen) return;
   logger.call.warn('[CallWindow] Ya hay una llamada en su ventana: la nueva se cuelga');
   await endPlacedCall(record);

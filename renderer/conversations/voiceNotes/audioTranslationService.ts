@@ -1,7 +1,7 @@
 import i18next, { type ParseKeys } from 'i18next';
 import { API_URL } from '../../core/constants';
 import { desktopApi } from '../../core/desktop';
-import { withinTime } from '../../core/helpers';
+import { toBase64, withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { fetchFile } from '../../core/net';
 import { getAuthToken } from '../../core/session';
@@ -200,15 +200,6 @@ function readAudio(archive: ReturnType<typeof openArchive>, name: string): Blob 
     logger.messaging.error('[AudioTranslationService] Error accediendo al archivo MP3', error);
     return null;
   }
-}
-
-function toBase64(content: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '');
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(content);
-  });
 }
 
 function failure(text: ParseKeys): AudioTranslationResult {

@@ -4,5 +4,6 @@ export { formatFileSize } from './formatFileSize';
 export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';
 export { refCountedSubscription } from './refCountedSubscription';
+export { toBase64 } from './toBase64';
 export { wait } from './wait';
 export { withinTime } from './withinTime';

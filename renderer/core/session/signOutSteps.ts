@@ -1,11 +1,16 @@
 import { desktopApi, hasDesktop } from '../desktop';
+import { handedIn } from '../handedIn';
 import { logger } from '../log';
 import { callSocketService, messagingSocketService } from '../sockets';
 import { authService } from './authService';
 import { purgeLocalStorage } from './localStoragePurge';
 
+/** For what still writes into the account's files, which go with the session. */
+export const beforeSignOut = handedIn(async () => {});
+
 /** The windows close before the sockets go down, and the service is told while there is a token. */
 const STEPS: [label: string, step: () => unknown][] = [
+  ['parar la grabación', beforeSignOut],
   ['cerrar la ventana de llamada', () => hasDesktop() && desktopApi.callWindow.close()],
   ['cerrar la sala de reunión', () => hasDesktop() && desktopApi.meetingWindow.close()],
   [

@@ -42,6 +42,7 @@ export function fakeMicrophone() {
   }
 
   class FakeAudioContext {
+    sampleRate = 48_000;
     createMediaStreamSource = () => ({ connect: () => {} });
     createAnalyser = () => ({
       frequencyBinCount: 128,

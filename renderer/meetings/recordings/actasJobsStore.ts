@@ -1,0 +1,152 @@
+import { logger } from '../../core/log';
+import { callSocketService } from '../../core/sockets';
+import { HiddenActas } from './hiddenActas';
+import { type ActasJob, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
+import { markRejectedRecording, RecordingUploader } from './upload';
+
+const POLL_MS = 10_000;
+
+type Listener = (jobs: ActasJob[]) => void;
+
+const porId = new Map<number, ActasJob>();
+const oyentes = new Set<Listener>();
+let escuchando = false;
+let elTurnoDeLaUltimaPeticion = 0;
+let elCursor: string | undefined;
+let elReloj: ReturnType<typeof setInterval> | undefined;
+/** Grows with each account: what was asked for the one before is no longer taken. */
+let account = 0;
+
+/** The person's transcription jobs. It follows them only while somebody looks. */
+export const ActasJobsStore = {
+  escuchar(listener: Listener): () => void {
+    oyentes.add(listener);
+    listener(ActasJobsStore.lista());
+    return () => oyentes.delete(listener);
+  },
+
+  /** Newest first. */
+  lista: () => HiddenActas.sinLasEscondidas([...porId.values()].sort((a, b) => b.id - a.id)),
+
+  hayMas: () => elCursor !== undefined,
+
+  async traerMas(): Promise<void> {
+    if (!elCursor) return;
+    const asked = account;
+    try {
+      const { trabajos, siguiente } = await listJobs(elCursor);
+      if (asked !== account) return;
+      elCursor = siguiente;
+      take(trabajos);
+    } catch (error) {
+      logger.general.warn('[Actas] No se pudo traer más trabajos:', error);
+    }
+  },
+
+  esconder(id: number): void {
+    HiddenActas.esconder(id);
+    tell();
+  },
+
+  hayAlgoEnMarcha: () => [...porId.values()].some(mayChange),
+
+  empezarAEscuchar(): void {
+    HiddenActas.cargar();
+    if (!escuchando) {
+      escuchando = true;
+      callSocketService.on('job_updated', takeUpdate);
+      callSocketService.on('connect', resyncAfterConnect);
+      document.addEventListener('visibilitychange', resyncWhenVisible);
+    }
+    void ActasJobsStore.resincronizar('opening the section');
+  },
+
+  dejarDeEscuchar(): void {
+    if (!escuchando) return;
+    escuchando = false;
+    callSocketService.off('job_updated', takeUpdate);
+    callSocketService.off('connect', resyncAfterConnect);
+    document.removeEventListener('visibilitychange', resyncWhenVisible);
+    followClock();
+  },
+
+  async resincronizar(reason = 'on request'): Promise<void> {
+    elTurnoDeLaUltimaPeticion += 1;
+    const turn = elTurnoDeLaUltimaPeticion;
+    const asked = account;
+    logger.general.log(`[Actas] Resincronizando trabajos ${reason}`);
+    try {
+      const { trabajos, siguiente } = await listJobs();
+      if (turn !== elTurnoDeLaUltimaPeticion || asked !== account) return;
+      elCursor = siguiente;
+      take(trabajos);
+      await markRejected(trabajos);
+    } catch (error) {
+      logger.general.warn('[Actas] No se pudieron resincronizar los trabajos:', error);
+    }
+  },
+
+  /** The next person has jobs of their own. */
+  olvidarTodo(): void {
+    ActasJobsStore.dejarDeEscuchar();
+    account += 1;
+    porId.clear();
+    elCursor = undefined;
+    elTurnoDeLaUltimaPeticion = 0;
+    tell();
+  },
+};
+
+function take(jobs: ActasJob[]): void {
+  for (const job of jobs) porId.set(job.id, job);
+  tell();
+}
+
+function tell(): void {
+  followClock();
+  const jobs = ActasJobsStore.lista();
+  for (const listener of oyentes) listener(jobs);
+}
+
+/** The socket tells of changes, but may be away just then. */
+function followClock(): void {
+  const isNeeded = escuchando && ActasJobsStore.hayAlgoEnMarcha();
+  if (isNeeded) {
+    elReloj ??= setInterval(() => {
+      void ActasJobsStore.resincronizar('polling while something is in flight');
+    }, POLL_MS);
+  } else {
+    clearInterval(elReloj);
+    elReloj = undefined;
+  }
+}
+
+function mayChange({ estado, conActa, pasoDelActa }: ActasJob): boolean {
+  if (!YA_NO_CAMBIA.has(estado)) return true;
+  return conActa && pasoDelActa !== undefined && !['ready', 'broken'].includes(pasoDelActa);
+}
+
+function takeUpdate(payload: unknown): void {
+  const job = toActasJob(payload);
+  if (!job) {
+    logger.general.warn('[Actas] job_updated con un payload que no se entiende');
+    return;
+  }
+  take([job]);
+  void markRejected([job]);
+}
+
+async function markRejected(jobs: ActasJob[]): Promise<void> {
+  let hasChanged = false;
+  for (const job of jobs) hasChanged = (await markRejectedRecording(job)) || hasChanged;
+  if (hasChanged) await RecordingUploader.cargar();
+}
+
+function resyncAfterConnect(): void {
+  void ActasJobsStore.resincronizar('socket reconnected');
+}
+
+function resyncWhenVisible(): void {
+  if (document.visibilityState !== 'visible') return;
+  void ActasJobsStore.resincronizar('window came back');
+}

@@ -1,0 +1,2 @@
+export { forgetRecordings } from './forgetRecordings';
+export { MeetingRecorder, MicrophoneArbiter } from './recorder';

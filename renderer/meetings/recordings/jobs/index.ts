@@ -1,0 +1,3 @@
+export * from './actasJob';
+export * from './checkActasLanguages';
+export * from './jobsApi';

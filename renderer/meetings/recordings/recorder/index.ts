@@ -1,0 +1,3 @@
+export { MeetingRecorder, NoSePuedeGrabar, type RecorderStatus } from './meetingRecorder';
+export { MicrophoneArbiter } from './microphoneArbiter';
+export { loadMaxSeconds, recordingCapSeconds, rememberMaxSeconds } from './recordingCap';

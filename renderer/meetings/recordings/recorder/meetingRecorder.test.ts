@@ -1,0 +1,160 @@
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import texts from '../../../../locales/es.json';
+import { i18nReady } from '../../../core/language';
+import { noticeStore } from '../../../core/notices';
+import { AuthStore } from '../../../core/session';
+import { fakeMicrophone } from '../../../core/testing';
+import { MeetingRecorder } from './meetingRecorder';
+import { MicrophoneArbiter } from './microphoneArbiter';
+import { rememberMaxSeconds } from './recordingCap';
+
+let microphone: ReturnType<typeof fakeMicrophone>;
+let file: string;
+let isDiskFull: boolean;
+/** The changes of the recording's row, as texts. */
+let writes: string[];
+
+const refusal = { success: false, error: 'ENOSPC' };
+const actas = {
+  nuevaGrabacion: vi.fn(async () => ({ success: true, ruta: '/r.webm' })),
+  async anadirTrozo(_path: string, bytes: Uint8Array) {
+    if (isDiskFull) return refusal;
+    file += new TextDecoder().decode(bytes);
+    return { success: true, bytes: file.length };
+  },
+  tamano: async () => ({ success: true, bytes: file.length }),
+};
+const db = {
+  async run(sql: string, values: unknown[]) {
+    writes.push([sql.match(/state = \?|duration|INSERT/)?.[0], ...values.slice(0, 2)].join(' '));
+    return { success: true, data: { changes: 1 } };
+  },
+  all: async () => ({ success: true, data: [] }),
+};
+
+beforeAll(async () => void (await i18nReady));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  vi.stubGlobal('desktopApi', { actas, db });
+  microphone = fakeMicrophone();
+  file = '';
+  writes = [];
+  isDiskFull = false;
+  noticeStore.setState({ aviso: null });
+});
+
+afterEach(async () => {
+  MeetingRecorder.olvidarTodo();
+  MicrophoneArbiter.terminaLaLlamada();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const hear = async (sound: string) => {
+  microphone.recorder?.hand(sound);
+  await pass(0);
+};
+const notice = () => noticeStore.getState().aviso?.mensaje;
+
+it('records through a pause into one file, and counts only what it records', async () => {
+  const [first, second] = [MeetingRecorder.empezar('a'), MeetingRecorder.empezar('b')];
+  expect(await first).toBe(await second);
+  expect(await MeetingRecorder.empezar('c')).toBe(await first);
+  await hear('one ');
+  await pass(6);
+  MeetingRecorder.pausar();
+  await pass(600);
+  expect(MeetingRecorder.comoVa()).toMatchObject({ pausada: true, segundos: 6, nivel: 0 });
+  MeetingRecorder.reanudar();
+  await pass(2);
+  expect(MeetingRecorder.comoVa()).toMatchObject({ segundos: 8, quedan: 14_332, seAcaba: false });
+  await MeetingRecorder.parar();
+  expect(file).toBe('one end');
+  expect(writes.slice(-2)).toEqual(['duration 8 7', 'state = ? guardada ']);
+  expect([microphone.isOpen, MicrophoneArbiter.quienLoTiene()]).toEqual([false, null]);
+});
+
+it('tries a chunk again, and stops once the disk takes no more', async () => {
+  await MeetingRecorder.empezar('a');
+  await hear('one ');
+  isDiskFull = true;
+  await hear('two ');
+  isDiskFull = false;
+  await hear('three ');
+  expect(file).toBe('one two three ');
+  isDiskFull = true;
+  await hear('four ');
+  expect(MeetingRecorder.comoVa().grabando).toBe(true);
+  await hear('five ');
+  await pass(1);
+  expect(MeetingRecorder.comoVa().grabando).toBe(false);
+  expect(writes.at(-1)).toBe('state = ? guardada ');
+  expect(notice()).toBe(texts.chat.saveFailed);
+});
+
+it('keeps what it has when the microphone is pulled out, and says so', async () => {
+  await MeetingRecorder.empezar('a');
+  await hear('one ');
+  microphone.recorder?.stop();
+  await pass(1);
+  expect([MeetingRecorder.comoVa().grabando, file]).toEqual([false, 'one end']);
+  expect(writes.at(-1)).toBe('state = ? guardada ');
+  expect(notice()).toBe(texts.call.deviceError);
+});
+
+it('waits for a call, but not for one that the person overrules', async () => {
+  await MeetingRecorder.empezar('a');
+  MicrophoneArbiter.llegaUnaLlamada();
+  expect([MeetingRecorder.comoVa().pausada, MicrophoneArbiter.laPausoUnaLlamada()]).toEqual([
+    true,
+    true,
+  ]);
+  MicrophoneArbiter.terminaLaLlamada();
+  expect(MeetingRecorder.comoVa().pausada).toBe(false);
+  MeetingRecorder.pausar();
+  MicrophoneArbiter.llegaUnaLlamada();
+  MicrophoneArbiter.terminaLaLlamada();
+  expect(MeetingRecorder.comoVa().pausada).toBe(true);
+  await MeetingRecorder.parar();
+  MicrophoneArbiter.llegaUnaLlamada();
+  await expect(MeetingRecorder.empezar('b')).rejects.toMatchObject({ loTiene: 'llamada' });
+});
+
+it('stops by itself before the service would find it too long', async () => {
+  rememberMaxSeconds(63);
+  await MeetingRecorder.empezar('a');
+  await pass(2);
+  expect(MeetingRecorder.comoVa()).toMatchObject({ quedan: 1, seAcaba: true });
+  await pass(2);
+  expect(MeetingRecorder.comoVa().grabando).toBe(false);
+  rememberMaxSeconds(14_400);
+});
+
+it('tells a refused microphone, and leaves it free', async () => {
+  microphone.grant = () => Promise.reject(new Error('denied'));
+  await expect(MeetingRecorder.empezar('a')).rejects.toMatchObject({ porque: 'sin_permiso' });
+  expect(writes.at(-1)).toBe('state = ? fallida NO_ARRANCO');
+  expect(MicrophoneArbiter.quienLoTiene()).toBeNull();
+});
+
+it('hears nothing of the next person', async () => {
+  await MeetingRecorder.empezar('a');
+  MeetingRecorder.olvidarTodo();
+  await hear('secret');
+  expect([microphone.isOpen, MeetingRecorder.comoVa().grabando, file]).toEqual([false, false, '']);
+
+  let allow = () => {};
+  microphone.grant = () => new Promise((resolve) => (allow = resolve));
+  const late = MeetingRecorder.empezar('b');
+  late.catch(() => {});
+  await pass(0);
+  AuthStore.setState({ user: { id: 'ben' } as never });
+  allow();
+  await expect(late).rejects.toThrow();
+  expect([microphone.isOpen, MeetingRecorder.comoVa().grabando]).toEqual([false, false]);
+  AuthStore.setState({ user: null });
+});

@@ -1,0 +1,2 @@
+export * from './recordingRules';
+export { AudioGone, markRejectedRecording, RecordingUploader } from './recordingUploader';

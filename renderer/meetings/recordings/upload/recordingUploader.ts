@@ -1,0 +1,261 @@
+import { desktopApi } from '../../../core/desktop';
+import { logger } from '../../../core/log';
+import { watchAccount } from '../../../store';
+import {
+  type ActasJob,
+  type ActasOrder,
+  completeJob,
+  FalloDelServidor,
+  type JobUploadTicket,
+  openJob,
+  retryJob,
+} from '../jobs';
+import { MeetingRecorder, rememberMaxSeconds } from '../recorder';
+import { GrabacionesDatabase, type MeetingRecording } from '../recordingsDatabase';
+import {
+  canOrderRecording,
+  isResumableRecording,
+  isUploadExpired,
+  jobFileName,
+} from './recordingRules';
+import { uploadRecordingChunks } from './uploadRecordingChunks';
+
+const RESUME_CHUNK_BYTES = 1024 * 1024;
+/** A job in these terms is gone: checking it again would be refused each time. */
+const GONE_STATUSES = [404, 410];
+const GONE_CODES = ['NOT_UPLOADING', 'UPLOAD_EXPIRED'];
+
+type UploadTicket = Pick<JobUploadTicket, 'id' | 'url' | 'complete' | 'metodo' | 'chunkBytes'>;
+type Listener = (recordings: MeetingRecording[]) => void;
+
+/** The audio of a recording isn't on this computer any more, or never was. */
+export class AudioGone extends Error {
+  override readonly name = 'AudioGone';
+}
+
+let grabaciones: MeetingRecording[] = [];
+const oyentes = new Set<Listener>();
+const subiendo = new Set<number>();
+const paradas = new Set<number>();
+const encargando = new Set<number>();
+
+/** Orders the minutes of recordings and brings their audio to the service. One for each window. */
+export const RecordingUploader = {
+  escuchar(listener: Listener): () => void {
+    oyentes.add(listener);
+    listener(grabaciones);
+    return () => oyentes.delete(listener);
+  },
+
+  async refrescar(): Promise<void> {
+    const isSameAccount = watchAccount();
+    const read = await GrabacionesDatabase.todas();
+    if (isSameAccount()) show(read);
+  },
+
+  async cargar(): Promise<MeetingRecording[]> {
+    await RecordingUploader.refrescar();
+    return grabaciones;
+  },
+
+  /** Takes up what an earlier run of the application, or of this window, left unfinished. */
+  async retomarLoQueQuedo(): Promise<void> {
+    await closeLeftOpen();
+    const uploads: Promise<void>[] = [];
+    for (const recording of await GrabacionesDatabase.lasQueEstabanSubiendo()) {
+      if (isUploadExpired(recording)) await giveUpExpired(recording);
+      else if (isResumableRecording(recording)) uploads.push(resume(recording));
+    }
+    await RecordingUploader.refrescar();
+    for (const result of await Promise.allSettled(uploads)) {
+      if (result.status === 'rejected') {
+        logger.general.error('[Actas] Falló una subida retomada:', result.reason);
+      }
+    }
+  },
+
+  /** Throws when no job could be opened: the recording is then as it was. */
+  encargar: (id: number, order: ActasOrder) =>
+    busyWith(id, async () => {
+      const recording = await GrabacionesDatabase.una(id);
+      if (!recording) throw new Error('Esa grabación ya no existe');
+      if (!canOrderRecording(recording)) {
+        logger.general.warn('[Actas] Esa grabación no se puede encargar ahora:', id);
+        return;
+      }
+      const isSameAccount = watchAccount();
+      const bytes = await measure(recording);
+      await GrabacionesDatabase.apuntarElEncargo(id, order);
+      const ticket = await openJob({ ...order, filename: jobFileName(recording), bytes });
+      if (!isSameAccount()) return;
+      await GrabacionesDatabase.apuntarElTrabajo(id, ticket.id, ticket.abiertoEn);
+      rememberMaxSeconds(ticket.maxSeconds);
+      await RecordingUploader.refrescar();
+      // The job is ordered; its audio may take long.
+      return () => upload(id, ticket);
+    }),
+
+  volverAComprobarlo: (id: number) =>
+    busyWith(id, async () => {
+      const isSameAccount = watchAccount();
+      const recording = await GrabacionesDatabase.una(id);
+      if (recording?.trabajoId === undefined) {
+        logger.general.warn('[Actas] Esa grabación no tiene trabajo que comprobar:', id);
+        return;
+      }
+      try {
+        await retryJob(recording.trabajoId);
+        if (isSameAccount()) await GrabacionesDatabase.cambiarDeEstado(id, 'encargada');
+      } catch (error) {
+        logger.general.warn('[Actas] No se pudo volver a comprobar la grabación:', error);
+        if (isSameAccount()) await noteFailure(id, error, isGone(error));
+      }
+      await RecordingUploader.cargar();
+    }),
+
+  async seguir(id: number): Promise<void> {
+    const recording = await GrabacionesDatabase.una(id);
+    if (!recording || subiendo.has(id)) return;
+    if (isUploadExpired(recording)) {
+      await giveUpExpired(recording);
+      await RecordingUploader.refrescar();
+    } else if (isResumableRecording(recording)) await resume(recording);
+  },
+
+  pararLaSubida: (id: number) => void paradas.add(id),
+  estaSubiendo: (id: number) => subiendo.has(id),
+
+  /** The next person has recordings of their own. */
+  olvidarTodo(): void {
+    for (const id of subiendo) paradas.add(id);
+    show([]);
+  },
+};
+
+/** Answers whether a recording changed. */
+export async function markRejectedRecording(job: ActasJob): Promise<boolean> {
+  if (job.estado !== 'rejected') return false;
+  try {
+    const reason = job.rechazo?.motivo;
+    const recording = await GrabacionesDatabase.laDelTrabajo(job.id);
+    if (!recording) return false;
+    if (recording.estado === 'fallida' && recording.motivoDelFallo === reason) return false;
+    await GrabacionesDatabase.cambiarDeEstado(recording.id, 'fallida', reason);
+    logger.general.log('[Actas] El servidor ha rechazado una grabación:', reason);
+    return true;
+  } catch (error) {
+    logger.general.warn('[Actas] No se pudo apuntar el rechazo:', error);
+    return false;
+  }
+}
+
+function show(recordings: MeetingRecording[]): void {
+  grabaciones = recordings;
+  for (const listener of oyentes) listener(recordings);
+}
+
+/** One order or check of a recording at a time. What `work` answers runs once others may begin. */
+async function busyWith(
+  id: number,
+  work: () => Promise<(() => Promise<void>) | undefined>,
+): Promise<void> {
+  if (encargando.has(id) || subiendo.has(id)) {
+    logger.general.warn('[Actas] Ya se está con esa grabación:', id);
+    return;
+  }
+  encargando.add(id);
+  let rest: Promise<void> | undefined;
+  try {
+    rest = (await work())?.();
+  } finally {
+    encargando.delete(id);
+  }
+  await rest;
+}
+
+/** A recording that a crash cut off has no size written down, only its file. */
+async function measure({ id, ruta, duracion }: MeetingRecording): Promise<number> {
+  const answer = await desktopApi.actas.tamano(ruta);
+  const bytes = answer.success ? (answer.bytes ?? 0) : 0;
+  if (bytes === 0) throw new AudioGone('El audio de esta grabación ya no está en el dispositivo');
+  await GrabacionesDatabase.apuntarLoGrabado(id, duracion, bytes);
+  return bytes;
+}
+
+async function upload(id: number, ticket: UploadTicket): Promise<void> {
+  if (subiendo.has(id)) return;
+  subiendo.add(id);
+  paradas.delete(id);
+  const isSameAccount = watchAccount();
+  try {
+    const recording = await GrabacionesDatabase.una(id);
+    if (!recording) return;
+    const outcome = await uploadRecordingChunks({
+      ticket,
+      ruta: recording.ruta,
+      bytes: recording.bytes,
+      desde: recording.subidoHasta ?? 0,
+      hayQueSeguir: () => !paradas.has(id) && isSameAccount(),
+      async onProgress({ offset }) {
+        if (!isSameAccount()) return;
+        await GrabacionesDatabase.avanzarLaSubida(id, offset);
+        await RecordingUploader.refrescar();
+      },
+    });
+    if (!isSameAccount()) return;
+    if (outcome.terminada) {
+      await completeJob(ticket.id, ticket.complete);
+      if (isSameAccount()) await GrabacionesDatabase.cambiarDeEstado(id, 'encargada');
+    } else if ('hayQueEmpezarDeCero' in outcome) {
+      await GrabacionesDatabase.olvidarElTrabajo(id, outcome.porque);
+    } else await GrabacionesDatabase.corregirLaSubida(id, outcome.seguirDesde);
+  } catch (error) {
+    logger.general.error('[Actas] Falló la subida de una grabación:', error);
+    if (isSameAccount()) await noteFailure(id, error);
+  } finally {
+    subiendo.delete(id);
+    await RecordingUploader.refrescar();
+  }
+}
+
+/** The ticket of the opening isn't kept, but a job always takes its audio in this way. */
+async function resume({ id, trabajoId }: MeetingRecording): Promise<void> {
+  if (trabajoId === undefined) return;
+  const path = `/api/jobs/${trabajoId}`;
+  await upload(id, {
+    id: trabajoId,
+    url: `${path}/upload`,
+    complete: `${path}/complete`,
+    metodo: 'PATCH',
+    chunkBytes: RESUME_CHUNK_BYTES,
+  });
+}
+
+async function giveUpExpired({ id, trabajoId }: MeetingRecording): Promise<void> {
+  await GrabacionesDatabase.olvidarElTrabajo(id, 'UPLOAD_EXPIRED');
+  logger.general.log('[Actas] Caducó la subida del trabajo:', trabajoId);
+}
+
+async function noteFailure(id: number, error: unknown, forgetsJob = false): Promise<void> {
+  const reason = error instanceof FalloDelServidor ? error.codigo : 'SIN_RED';
+  try {
+    if (forgetsJob) await GrabacionesDatabase.olvidarElTrabajo(id, reason);
+    else await GrabacionesDatabase.cambiarDeEstado(id, 'fallida', reason);
+  } catch (failure) {
+    logger.general.warn('[Actas] No se pudo apuntar el fallo:', failure);
+  }
+}
+
+function isGone(error: unknown): boolean {
+  if (!(error instanceof FalloDelServidor)) return false;
+  return GONE_STATUSES.includes(error.estado) || GONE_CODES.includes(error.codigo);
+}
+
+/** A page that ended while it recorded left its row open, and the database stayed open behind it. */
+async function closeLeftOpen(): Promise<void> {
+  for (const { id, estado } of await GrabacionesDatabase.todas()) {
+    const isOpen = estado === 'grabando' || estado === 'pausada';
+    if (!isOpen || MeetingRecorder.esLaQueSeGraba(id)) continue;
+    await GrabacionesDatabase.cambiarDeEstado(id, 'guardada');
+  }
+}
