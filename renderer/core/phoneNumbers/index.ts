@@ -1,4 +1,14 @@
+export { defaultCountryFromLocale, searchCountries } from './countries';
 export { countryCallingCodes, preferredCountryByCode } from './countryCallingCodes';
+export {
+  appendDialKey,
+  caretForDialCount,
+  type Dialled,
+  dialCountBefore,
+  dialPadKeys,
+  normalizeDialInput,
+  toE164,
+} from './dialling';
 export { flagEmoji } from './flagEmoji';
 export {
   callingCodeOf,
@@ -6,6 +16,8 @@ export {
   formatPhoneNumber,
   groupDigits,
   isE164,
+  normalizeE164,
   splitE164,
 } from './numbers';
 export { PhoneNumberText, type PhoneNumberTextProps } from './PhoneNumberText';
+export { useCountryNames } from './useCountryNames';
