@@ -26,6 +26,7 @@ export {
 
 // Meetings
 export {
+  MeetingChatScreen,
   MeetingDetailsScreen,
   MeetingLinkScreen,
   MeetingPrejoinScreen,
@@ -34,7 +35,6 @@ export {
 } from '../meetings';
 export const MeetingComposer = () => <PlainPage title="meetings.composer.newTitle" />;
 export const ActasScreen = () => <PlainPage title="tabs.actas" />;
-export const MeetingChatScreen = () => <PlainPage title="meetings.archive.title" />;
 
 // Calls
 export {

@@ -1,3 +1,40 @@
+export { takeRecordedVoiceNote } from './actions';
+export { DocumentCard } from './bodies';
 export { ConversationCalls, type ConversationCallsProps } from './ConversationCalls';
 export { forgetChat } from './forgetChat';
+export { RepliedMessagePreview } from './header';
+export {
+  activeTypers,
+  attachmentExpiry,
+  attachmentKindIcon,
+  formatBytes,
+  getFileOpener,
+  parseMeetingTyping,
+  saveWithDialog,
+  type Typer,
+} from './helpers';
+export {
+  CHAT_CAPABILITIES,
+  createTypingSignals,
+  type TypingSignals,
+  useTypers,
+} from './items';
+export { ImageGroupGrid, ImageMessage, VideoMessage } from './media';
+export {
+  ChatModal,
+  ForwardModal,
+  MessageInfoLine,
+  MessageReaders,
+  TranslateToModal,
+} from './modals';
+export {
+  type AttachRefusal,
+  checkAttachments,
+  filesFromDataTransfer,
+  hasDraggedFiles,
+  LinkPreviewCard,
+  summarizeAttachRefusal,
+} from './previews';
 export { ChatScreen } from './screen';
+export type { ChatAdapter, ChatItem, ConversationItem } from './types';
+export { ChatView } from './view';

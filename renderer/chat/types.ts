@@ -134,6 +134,10 @@ export interface ChatViewProps extends ChatItemActions {
   hasMore?: boolean;
   loadingMore?: boolean;
   selection?: ChatSelection;
+  /** What there is to say of files, above the composer. */
+  notice?: ReactNode;
+  /** Why nobody can write here, in place of the composer. */
+  closed?: string;
   /** Takes the composer's place while messages are being selected. */
   selectionBar?: ReactNode;
   /** Shows pictures that follow each other as one grid, drawn by `renderImageGroup`. */
@@ -199,8 +203,8 @@ export interface LinkPreviewCardProps {
 
 export interface RepliedMessagePreviewProps {
   repliedToId: string;
-  /** The quoted message, when the chat holds it already. */
-  loaded?: ChatItem;
+  /** The quoted message, when the chat holds it already. Null where there is nowhere else to look. */
+  loaded?: ChatItem | null;
   contactUsername: string;
   onJump?(): void;
   isMine?: boolean;

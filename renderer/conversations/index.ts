@@ -36,11 +36,14 @@ export {
 } from './meetingChats';
 export {
   currentUserHelper,
+  fetchPreviewPicture,
   formatMessageTime,
   linkPreviewService,
   messagesService,
   parseStoredLinkPreview,
+  type SentLinkPreview,
   sanitizeLinkPreview,
+  toWirePreview,
 } from './messages';
 export {
   type ConversationSummary,
@@ -54,9 +57,11 @@ export {
 } from './messagesStore';
 export { syncKeyNames, syncService } from './sync';
 export {
+  useSinglePlayer,
   VoiceMessageBubble,
   type VoiceMessageBubbleProps,
   VoiceMessageService,
+  VoicePlayerBar,
   VoiceRecorder,
   type VoiceRecorderProps,
   voiceNoteToMp3,

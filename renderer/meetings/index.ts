@@ -1,4 +1,5 @@
 export { MeetingsScreen } from './calendar';
+export { MeetingChatScreen } from './chat';
 export { MeetingDetailsScreen } from './details';
 export { forgetMeetings } from './forgetMeetings';
 export { MeetingLinkScreen, MeetingPrejoinScreen } from './joining';

@@ -12,6 +12,7 @@ export * from './captions';
 export * from './conventions';
 export * from './devices';
 export { forgetRooms } from './forgetRooms';
+export * from './meetingChat';
 export * from './screen';
 export * from './session';
 export * from './voices';

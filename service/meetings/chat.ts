@@ -8,7 +8,7 @@ import {
 import { isRecord } from '../http';
 import { MEETING_FILE_PATH } from './filePath';
 import type { Notices } from './notices';
-import { mayAttach, mayChat } from './rights';
+import { isModerator, mayAttach, mayChat } from './rights';
 import type { Wire } from './wire';
 
 const MAX_ID_LENGTH = 64;
@@ -117,10 +117,14 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
       return 'edited';
     },
 
+    /** Those who run the meeting take away anybody's. */
     remove(identity: string, id: string): void {
-      const own = findOwn(identity, id);
-      if (!own) return;
-      const { meeting } = own.place;
+      const message = meetingChats.byId(id);
+      const place = message && !message.is_deleted && enter(message.meeting_id, identity);
+      if (!place || typeof place === 'string') return;
+      const { meeting, person } = place;
+      const isOwn = message.sender_id === identity;
+      if (!mayChat(meeting, person) || !(isOwn || isModerator(person))) return;
       together(() => {
         meetingChats.remove(id);
         meetings.touch(meeting.id);

@@ -25,25 +25,32 @@ export async function sendVoiceNote(
   replyToId: string | null,
 ): Promise<VoiceNote | null> {
   logger.messaging.log('[ChatScreen] Enviando mensaje de voz:', address, seconds);
-  const service = VoiceMessageService.getInstance();
-  const recording = service.getLastRecordedBlob();
-  // The next note may be recorded while this one is on its way.
-  service.clearLastRecordedBlob();
-  service.revokeBlobUrl(address);
   try {
-    if (!recording) throw new Error('No recorded audio blob available');
-    logger.messaging.log('[ChatScreen] Original format:', recording.type);
-    const audio = await voiceNoteToMp3(recording);
-    logger.messaging.log('[ChatScreen] Audio comprimido a MP3');
-    const name = `voice_${Date.now()}.mp3`;
+    const audio = await takeRecordedVoiceNote(address);
+    if (!audio) throw new Error('No recorded audio blob available');
+    const { name, type, size } = audio;
     const note: VoiceNote = { target, audio, name, duration: seconds, replyToId };
-    logger.messaging.log('[ChatScreen] Voice message ready:', name, audio.type, audio.size);
+    logger.messaging.log('[ChatScreen] Voice message ready:', name, type, size);
     return await sendPreparedNote(note);
   } catch (error) {
     logger.messaging.error('[ChatScreen] Audio conversion failed:', error);
     showErrorNotice(i18next.t('chat.audioConversionFailed'));
     return null;
   }
+}
+
+/** What was recorded last, as others can play it. Rejects when it can't be made so. */
+export async function takeRecordedVoiceNote(address: string): Promise<File | null> {
+  const service = VoiceMessageService.getInstance();
+  const recording = service.getLastRecordedBlob();
+  // The next note may be recorded while this one is on its way.
+  service.clearLastRecordedBlob();
+  service.revokeBlobUrl(address);
+  if (!recording) return null;
+  logger.messaging.log('[ChatScreen] Original format:', recording.type);
+  const audio = await voiceNoteToMp3(recording);
+  logger.messaging.log('[ChatScreen] Audio comprimido a MP3');
+  return new File([audio], `voice_${Date.now()}.mp3`, { type: 'audio/mpeg' });
 }
 
 /** Answers the note again when it did not go. */

@@ -10,16 +10,16 @@ import {
   Presentation,
   Save,
 } from 'lucide-react';
-import { memo, type ReactNode } from 'react';
+import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { fileService } from '../../conversations';
-import { classNames, IconButton, Spinner } from '../../core/ui';
+import { IconButton, Spinner } from '../../core/ui';
 import { formatPositive, nonEmptyText, parseMessageMetadata } from '../helpers';
 import { ProgressRing, useMessageFile } from '../media';
 import { isSameMedia } from '../media/sameMedia';
 import type { DocumentMessageProps } from '../types';
+import { DocumentCard, type DocumentCardProps } from './DocumentCard';
 import { useDocumentOpening } from './useDocumentOpening';
-import './DocumentMessage.css';
 
 /** A document in a chat. A press fetches it, or opens it with the system's own program. */
 export const DocumentMessage = memo(
@@ -37,7 +37,7 @@ function DocumentView({ message, isLocal, onContextMenu }: DocumentMessageProps)
   const { open, problem } = useDocumentOpening(message, file, name);
   const { status, localPath, progress } = file;
 
-  const card = (look: Omit<CardProps, 'name' | 'onContextMenu'>) => (
+  const card = (look: Omit<DocumentCardProps, 'name' | 'onContextMenu'>) => (
     <DocumentCard {...look} name={name} onContextMenu={onContextMenu} />
   );
   if (status === 'expired') {
@@ -90,45 +90,6 @@ function DocumentView({ message, isLocal, onContextMenu }: DocumentMessageProps)
     onPress: file.download,
     mark: <Download size={16} />,
   });
-}
-
-interface CardProps {
-  name: string;
-  icon: ReactNode;
-  details: ReactNode;
-  onPress?: () => void;
-  /** After the text, inside what is pressed. */
-  mark?: ReactNode;
-  isMissing?: boolean;
-  /** Further controls. */
-  children?: ReactNode;
-  onContextMenu: DocumentMessageProps['onContextMenu'];
-}
-
-function DocumentCard(props: CardProps) {
-  const { name, icon, details, onPress, mark, isMissing, children, onContextMenu } = props;
-  const Face = onPress ? 'button' : 'div';
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a menu that also has its own button.
-    <div
-      className={classNames('document', isMissing && 'document-missing')}
-      onContextMenu={onContextMenu}
-    >
-      <Face className="document-face" {...(onPress && { type: 'button', onClick: onPress })}>
-        <span className="document-icon">{icon}</span>
-        <span className="document-words">
-          <span className="document-name" dir="auto" title={name}>
-            {name}
-          </span>
-          <span className="document-details" dir="auto">
-            {details}
-          </span>
-        </span>
-        {mark}
-      </Face>
-      {children}
-    </div>
-  );
 }
 
 /** The first that fits: the names of office formats hold several of these words. */

@@ -1,4 +1,5 @@
 export { ConversationItemBody } from './ConversationItemBody';
+export { DocumentCard, type DocumentCardProps } from './DocumentCard';
 export { DocumentMessage } from './DocumentMessage';
 export { LocationMessage } from './LocationMessage';
 export { MediaMessageBody } from './MediaMessageBody';

@@ -13,8 +13,8 @@ export function RepliedMessagePreview(props: RepliedMessagePreviewProps) {
   const { repliedToId, loaded, contactUsername, onJump, isMine = false } = props;
   const { t } = useTranslation();
   const { colors } = useTheme().theme;
-  const stored = useStoredMessage(loaded ? undefined : repliedToId);
-  const quoted = loaded ?? stored;
+  const stored = useStoredMessage(loaded === undefined ? repliedToId : undefined);
+  const quoted = loaded === undefined ? stored : loaded;
 
   if (quoted === undefined) return null;
   const className = classNames('replied-message', isMine && 'replied-message-own');

@@ -22,6 +22,12 @@ export {
   type TextTranslation,
   translateTextMessage,
 } from './translateTextMessage';
-export { parseDirectTyping, parseGroupTyping } from './typingSignals';
+export {
+  createTypingSignals,
+  parseDirectTyping,
+  parseGroupTyping,
+  type TypingSignals,
+  useTypers,
+} from './typingSignals';
 export { CHAT_CAPABILITIES, type ConversationAdapter, useChatAdapter } from './useChatAdapter';
 export { useItemBubble } from './useItemBubble';

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { asRecord } from '../../core/net';
 import { AuthStore } from '../../core/session';
 import { addListeners, messagingSocketService } from '../../core/sockets';
@@ -8,7 +8,9 @@ import type { AuthorNames } from './conversationItem';
 const START_EVERY_MS = 2500;
 const STOP_AFTER_MS = 3000;
 const PRUNE_EVERY_MS = 1500;
+/** The same list each time: names change with every new message. */
 const NOBODY: string[] = [];
+const NO_TYPERS: Typer[] = [];
 
 /** Who else is writing in a conversation with this person or group. */
 export function useTypingNames(
@@ -17,35 +19,56 @@ export function useTypingNames(
   myId: string,
   names: AuthorNames,
 ): string[] {
-  const [typers, setTypers] = useState<Typer[]>([]);
+  const listen = useCallback<ListenForTypers>(
+    (hear) => {
+      const parse = isGroup ? parseGroupTyping : parseDirectTyping;
+      const hearSign = (isTyping: boolean) => (payload: unknown) =>
+        hear(parse(payload, target, Date.now()), isTyping);
+      // Whoever has sent their message is not writing it any more.
+      const hearMessage = (message: unknown) =>
+        hear(parseTyper({ user_id: asRecord(message).sender_id }, Date.now()), false);
+      // Of a group's members, the service only tells that they write.
+      return isGroup
+        ? addListeners(messagingSocketService, {
+            member_typing: hearSign(true),
+            group_message: hearMessage,
+          })
+        : addListeners(messagingSocketService, {
+            user_typing: hearSign(true),
+            user_stop_typing: hearSign(false),
+            new_message: hearMessage,
+          });
+    },
+    [isGroup, target],
+  );
+  const typers = useTypers(listen, myId);
+  return useMemo(
+    () =>
+      typers.length > 0 ? typers.map(({ id, nombre }) => names(id)?.trim() || nombre) : NOBODY,
+    [typers, names],
+  );
+}
+
+/** Null for a sign that says nothing here. */
+type ListenForTypers = (hear: (sign: Typer | null, isTyping: boolean) => void) => () => void;
+
+/** Those who are writing now, but for oneself. `listen` answers how to stop it. */
+export function useTypers(listen: ListenForTypers, myId: string): Typer[] {
+  const [typers, setTypers] = useState(NO_TYPERS);
 
   useEffect(() => {
-    const parse = isGroup ? parseGroupTyping : parseDirectTyping;
-    const hear = (isTyping: boolean) => (payload: unknown) => {
-      const now = Date.now();
-      const sign = parse(payload, target, now);
-      if (sign) setTypers((before) => updateTypers(before, sign, isTyping, now));
-    };
-    const hearMessage = (message: unknown) => {
-      const { sender_id } = asRecord(message);
-      setTypers((before) => withoutTyper(before, sender_id));
-    };
-    // Of a group's members, the service only tells that they write.
-    const stopListening = isGroup
-      ? addListeners(messagingSocketService, {
-          member_typing: hear(true),
-          group_message: hearMessage,
-        })
-      : addListeners(messagingSocketService, {
-          user_typing: hear(true),
-          user_stop_typing: hear(false),
-          new_message: hearMessage,
-        });
+    const stopListening = listen((sign, isTyping) => {
+      if (!sign) return;
+      setTypers((before) => {
+        const isNews = isTyping || before.some(({ id }) => id === sign.id);
+        return isNews ? updateTypers(before, sign, isTyping, sign.desde) : before;
+      });
+    });
     return () => {
       stopListening();
-      setTypers([]);
+      setTypers(NO_TYPERS);
     };
-  }, [isGroup, target]);
+  }, [listen]);
 
   const isAnybodyTyping = typers.length > 0;
   useEffect(() => {
@@ -55,13 +78,10 @@ export function useTypingNames(
     return () => clearInterval(timer);
   }, [isAnybodyTyping, myId]);
 
-  return useMemo(() => {
-    // The same list each time: names change with every new message.
-    if (typers.length === 0) return NOBODY;
-    return activeTypers(typers, Date.now(), myId).map(
-      ({ id, nombre }) => names(id)?.trim() || nombre,
-    );
-  }, [typers, myId, names]);
+  return useMemo(
+    () => (typers.length > 0 ? activeTypers(typers, Date.now(), myId) : NO_TYPERS),
+    [typers, myId],
+  );
 }
 
 /** To be told whenever the person types or sends what they typed: the others learn of it. */
@@ -77,10 +97,12 @@ export function useTypingSignals(isGroup: boolean, target: string, myId: string)
                 username: AuthStore.getState().user?.username ?? '',
               }),
             stop: () => messagingSocketService.sendGroupStopTyping(group),
+            everyMs: START_EVERY_MS,
           }
         : {
             start: () => messagingSocketService.sendTyping(target),
             stop: () => messagingSocketService.sendStopTyping(target),
+            everyMs: START_EVERY_MS,
           },
     );
   }, [isGroup, target, myId]);
@@ -98,19 +120,19 @@ export function parseGroupTyping(payload: unknown, groupId: string, now: number)
   return asRecord(payload).group_id === groupId ? parseTyper(payload, now) : null;
 }
 
-interface TypingSignals {
+export interface TypingSignals {
   typed(): void;
   end(): void;
 }
 
-/** Whoever has sent their message is not writing it any more. */
-function withoutTyper(typers: Typer[], id: unknown): Typer[] {
-  return typers.some((typer) => typer.id === id)
-    ? typers.filter((typer) => typer.id !== id)
-    : typers;
+interface TypingNotices {
+  start(): void;
+  stop(): void;
+  /** So often the others are told at most that somebody still writes. */
+  everyMs: number;
 }
 
-function createTypingSignals(send: { start(): void; stop(): void }): TypingSignals {
+export function createTypingSignals(send: TypingNotices): TypingSignals {
   let startedAt = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -122,7 +144,7 @@ function createTypingSignals(send: { start(): void; stop(): void }): TypingSigna
   return {
     typed() {
       const now = Date.now();
-      if (now - startedAt > START_EVERY_MS) {
+      if (now - startedAt >= send.everyMs) {
         send.start();
         startedAt = now;
       }

@@ -52,6 +52,10 @@ function RunBubble({ item, children }: { item: ChatItem; children: ReactNode }) 
   );
 }
 
+function meetingFileAddress({ raw }: ConversationItem): string | undefined {
+  return (raw.conversation_type === 'meeting' && raw.file_url) || undefined;
+}
+
 function leastStatus(items: ChatItem[]): ChatItemStatus | undefined {
   return STATUSES.find((status) => items.some((item) => item.status === status));
 }
@@ -90,7 +94,13 @@ export function ImageGroupTile(props: ImageGroupTileProps) {
   return (
     <div className="image-group-tile">
       <div inert={plusN > 0}>
-        <ImageMessage message={item.raw} isLocal={item.isMine} square maxWidth={TILE_SIZE} />
+        <ImageMessage
+          message={item.raw}
+          isLocal={item.isMine}
+          downloadUrl={meetingFileAddress(item)}
+          square
+          maxWidth={TILE_SIZE}
+        />
       </div>
       {plusN > 0 && (
         <button type="button" className="image-group-more" onClick={showMore}>

@@ -1,5 +1,6 @@
+export { ChatModal } from './ChatModal';
 export { DeleteOptionsModal } from './DeleteOptionsModal';
 export { ForwardModal } from './ForwardModal';
 export { languageName } from './languageName';
-export { MessageInfoModal } from './MessageInfoModal';
+export { MessageInfoLine, MessageInfoModal, MessageReaders } from './MessageInfoModal';
 export { TranslateToModal } from './TranslateToModal';

@@ -31,6 +31,7 @@ export function ChatView(props: ChatViewProps) {
       <MessageList {...props} onReply={startReply} onStartEdit={startEdit} />
       {typing && <p className="chat-view-typing">{typing}</p>}
       {isSelecting && selectionBar}
+      {props.notice}
       <Writer
         {...props}
         isHidden={isSelecting || corrected !== null}
@@ -73,16 +74,20 @@ interface WriterProps extends ChatViewProps {
 
 /** Where new messages are written. What is begun there outlasts a correction and a selection. */
 function Writer(props: WriterProps) {
-  const { adapter, isHidden, replyTo, setReplyTo } = props;
+  const { adapter, isHidden, replyTo, setReplyTo, closed } = props;
   const { onPickAttachment, onDropFiles, onSendVoice } = props;
   const { capabilities, canWrite } = adapter;
   const { t } = useTranslation();
+  const isOfMeeting = adapter.attach !== undefined;
   /** The answered message goes along with what is sent; the next message answers nothing. */
   const takeReplyId = () => {
     setReplyTo(() => null);
     return replyTo?.id ?? null;
   };
+  /** In a meeting's chat files answer nothing, and the quote waits for a text. */
+  const takeReplyIdForFile = () => (isOfMeeting ? null : takeReplyId());
 
+  if (closed) return <p className="chat-view-closed">{closed}</p>;
   return (
     <MessageComposer
       draftOf={props.draftOf}
@@ -104,9 +109,10 @@ function Writer(props: WriterProps) {
         }
       }
       onSend={async (text, linkPreview) => {
-        const replyToId = takeReplyId();
+        const replyToId = isOfMeeting ? (replyTo?.id ?? null) : takeReplyId();
         const isSent = await succeeds(() => adapter.send(text, { replyToId, linkPreview }));
         if (!isSent) setReplyTo((now) => now ?? replyTo);
+        else if (isOfMeeting) setReplyTo((now) => (now === replyTo ? null : now));
         return isSent;
       }}
       onAttach={
@@ -119,11 +125,13 @@ function Writer(props: WriterProps) {
       }
       onAttachFiles={
         capabilities.attach && onDropFiles
-          ? (files) => onDropFiles(files, takeReplyId())
+          ? (files) => onDropFiles(files, takeReplyIdForFile())
           : undefined
       }
-      allowVoice={capabilities.voice && !isHidden}
-      onSendVoice={(blobUrl, seconds) => onSendVoice?.(blobUrl, seconds, takeReplyId())}
+      keepsText={isOfMeeting}
+      choosesFiles={isOfMeeting}
+      allowVoice={capabilities.voice && !isHidden && onSendVoice !== undefined}
+      onSendVoice={(blobUrl, seconds) => onSendVoice?.(blobUrl, seconds, takeReplyIdForFile())}
     />
   );
 }

@@ -22,6 +22,7 @@ import {
 import type { AttachmentSource } from '../types';
 import { ComposerBanner, type ComposerBannerProps } from './ComposerBanner';
 import { useDraft } from './drafts';
+import { FileChooser } from './FileChooser';
 import { useLinkPreview } from './useLinkPreview';
 import './MessageComposer.css';
 
@@ -43,6 +44,10 @@ export interface MessageComposerProps {
   onSendVoice?(blobUrl: string, seconds: number): void;
   allowVoice?: boolean;
   disabled?: boolean;
+  /** The text stays until it has arrived, for nothing else shows it meanwhile. */
+  keepsText?: boolean;
+  /** Files are chosen in the page; they can be sent also where nobody may write. */
+  choosesFiles?: boolean;
   /** Out of sight it keeps its text. */
   hidden?: boolean;
   placeholder?: string;
@@ -54,13 +59,14 @@ export interface MessageComposerProps {
 
 export function MessageComposer(props: MessageComposerProps) {
   const { initialText, onAttach, onAttachFiles, disabled = false, hidden = false } = props;
-  const { allowVoice = true, onSendVoice, banner, focusFor } = props;
+  const { allowVoice = true, onSendVoice, banner, focusFor, keepsText, choosesFiles } = props;
   const { t } = useTranslation();
   const [text, setText] = useDraft(props.draftOf, initialText);
   const [isSaving, setSaving] = useState(false);
   const [isRecording, setRecording] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   const link = useLinkPreview(initialText === undefined ? text : '');
+  const isCorrection = initialText !== undefined;
   const hasText = text.trim() !== '';
   const isStripShown = isRecording && allowVoice;
 
@@ -79,10 +85,14 @@ export function MessageComposer(props: MessageComposerProps) {
     const sent = text.trim();
     if (!sent || disabled || isSaving) return;
     const preview = link.previewFor(sent);
-    if (initialText !== undefined) {
+    if (isCorrection || keepsText) {
       setSaving(true);
-      await props.onSend(sent, preview);
+      const isSent = await props.onSend(sent, preview);
       setSaving(false);
+      if (!isSent || isCorrection) return;
+      // Whatever was written meanwhile stays.
+      setText((typed) => typed.replace(sent, '').trimStart());
+      link.forget();
       return;
     }
     setText('');
@@ -96,13 +106,17 @@ export function MessageComposer(props: MessageComposerProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return;
-    if (event.key === 'Escape') banner?.onCancel();
+    if (event.key === 'Escape' && banner) {
+      banner.onCancel();
+      // It also closes the panel around a chat.
+      event.stopPropagation();
+    }
     if (event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
     void send();
   };
 
-  const takesFiles = onAttachFiles !== undefined && !disabled;
+  const takesFiles = onAttachFiles !== undefined && (choosesFiles || !disabled);
   const takeFiles = (event: DragEvent | ClipboardEvent, files: File[]) => {
     if (!takesFiles || files.length === 0) return;
     event.preventDefault();
@@ -153,6 +167,7 @@ export function MessageComposer(props: MessageComposerProps) {
                 <Paperclip size={18} />
               </MenuButton>
             )}
+            {choosesFiles && onAttachFiles && <FileChooser onChoose={onAttachFiles} />}
             <EmojiPicker
               disabled={disabled}
               alElegir={(emoji) => change(insertAtCaret(field.current, text, emoji))}
@@ -167,7 +182,7 @@ export function MessageComposer(props: MessageComposerProps) {
               aria-label={props.placeholder ?? t('chat.messagePlaceholder')}
               value={text}
               disabled={disabled}
-              readOnly={isSaving}
+              readOnly={isSaving && isCorrection}
               onChange={(event) => change(event.target.value)}
               onKeyDown={onKeyDown}
               onPaste={(event) => takeFiles(event, filesFromPaste(event.clipboardData))}

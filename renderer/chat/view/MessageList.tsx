@@ -19,7 +19,7 @@ export interface MessageListProps extends ChatViewProps {
 }
 
 export function MessageList(props: MessageListProps) {
-  const { adapter, selection, renderImageGroup, hasMore, loadingMore, onLoadMore } = props;
+  const { adapter, selection, renderImageGroup, hasMore, loadingMore, onLoadMore, closed } = props;
   const { items } = adapter;
   const { t } = useTranslation();
   const list = useRef<HTMLDivElement>(null);
@@ -61,9 +61,9 @@ export function MessageList(props: MessageListProps) {
         onScroll={loadNearTop}
         onKeyDown={moveAmongMessages}
       >
-        {items.length === 0 && (
+        {items.length === 0 && !loadingMore && !closed && (
           <EmptyState className="chat-view-empty" icon={<MessagesSquare size={28} />}>
-            {t('call.chat.noMessages')}
+            {t(adapter.attach ? 'call.chat.empty' : 'call.chat.noMessages')}
           </EmptyState>
         )}
         {rows.map(({ key, messages, isNewTurn }) => (

@@ -7,11 +7,12 @@ export {
   isMeetingMessage,
   readIncomingMessage,
 } from './incomingMessage';
-export { parseStoredLinkPreview, sanitizeLinkPreview } from './linkPreview';
+export { parseStoredLinkPreview, type SentLinkPreview, sanitizeLinkPreview } from './linkPreview';
 export { linkPreviewService } from './linkPreviewService';
 export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
 export { inTurn } from './messageTurns';
+export { fetchPreviewPicture, toWirePreview } from './previewPicture';
 export { readSentTime } from './readTime';
 export { acknowledge } from './receiver';
 export { UploadRefused } from './sender';

@@ -31,13 +31,18 @@ export async function toWirePreview(
 export function makePreviewImageUploader(receiverId: string, groupId?: string): UploadPicture {
   return async (address) => {
     const checkAccount = holdAccount();
-    const picture = await desktopApi.descargarImagenDeVistaPrevia(address);
-    if (!picture.success || !picture.base64) return undefined;
+    const file = await fetchPreviewPicture(address);
+    if (!file) return undefined;
     checkAccount();
-    const type = picture.mimeType || 'image/jpeg';
-    const file = new Blob([base64ToBytes(picture.base64)], { type });
-    const picked = { uri: '', name: 'preview.jpg', size: file.size, type, file };
+    const picked = { uri: '', name: 'preview.jpg', size: file.size, type: file.type, file };
     const upload = await fileService.uploadFile(picked, 'image', receiverId, undefined, groupId);
     return upload.success ? upload.file_id : undefined;
   };
+}
+
+/** The picture that a page shows of itself. Only the main process may ask its host. */
+export async function fetchPreviewPicture(address: string): Promise<Blob | undefined> {
+  const picture = await desktopApi.descargarImagenDeVistaPrevia(address);
+  if (!picture.success || !picture.base64) return undefined;
+  return new Blob([base64ToBytes(picture.base64)], { type: picture.mimeType || 'image/jpeg' });
 }

@@ -14,6 +14,8 @@ export interface VoicePlayerBarProps {
   duration: number;
   /** One's own note, which lies on the colour of one's own messages. */
   isLocal: boolean;
+  /** In place of the one number that fits the moment. */
+  time?: string;
   /** It plays the translation. */
   isTranslated?: boolean;
   onTogglePlay: () => void;
@@ -47,7 +49,9 @@ export function VoicePlayerBar(props: VoicePlayerBarProps) {
       <div className="voice-player-track">
         <div className="voice-player-progress" style={{ width: `${share * 100}%` }} />
       </div>
-      <span className="voice-player-time">{formatClock(isPlaying ? progress : duration)}</span>
+      <span className="voice-player-time">
+        {props.time ?? formatClock(isPlaying ? progress : duration)}
+      </span>
       <Kind size={16} />
     </div>
   );

@@ -10,8 +10,16 @@ const STILL = {
   duration: 0,
 };
 
+export interface SinglePlayerOptions {
+  /** For an address that was only fetched to be played. */
+  playsAtOnce?: boolean;
+  /** Always the same function. */
+  onFailure?(error: unknown): void;
+}
+
 /** Plays an address; whatever else plays in this window pauses. */
-export function useSinglePlayer(address: string) {
+export function useSinglePlayer(address: string, options: SinglePlayerOptions = {}) {
+  const { playsAtOnce = false, onFailure = logFailure } = options;
   const [state, setState] = useState(STILL);
   const player = useRef<HTMLAudioElement>(null);
 
@@ -36,23 +44,32 @@ export function useSinglePlayer(address: string) {
     };
     audio.onended = () => show({ progress: 0 });
     player.current = audio;
+    if (playsAtOnce) play(audio, onFailure);
     return () => {
       audio.pause();
       player.current = null;
       setState(STILL);
     };
-  }, [address]);
+  }, [address, playsAtOnce, onFailure]);
 
   return {
     ...state,
 
     toggle(): void {
       const audio = player.current;
-      if (audio?.paused) {
-        audio.play().catch((error) => {
-          logger.messaging.error('[VoiceMessageBubble] No se pudo reproducir el audio:', error);
-        });
-      } else audio?.pause();
+      if (audio?.paused) play(audio, onFailure);
+      else audio?.pause();
     },
   };
+}
+
+function play(audio: HTMLAudioElement, onFailure: (error: unknown) => void): void {
+  audio.play().catch((error) => {
+    // Whoever pauses before the first sound breaks it off.
+    if (error?.name !== 'AbortError') onFailure(error);
+  });
+}
+
+function logFailure(error: unknown): void {
+  logger.messaging.error('[VoiceMessageBubble] No se pudo reproducir el audio:', error);
 }

@@ -1,12 +1,13 @@
 import { X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { classNames } from './classNames';
 import { IconButton } from './IconButton';
 import { useFocusReturn } from './useFocusReturn';
 import './SidePanel.css';
 
-export interface SidePanelProps {
+export interface SidePanelProps
+  extends Pick<ComponentProps<'section'>, 'onDragOver' | 'onDragLeave' | 'onDrop'> {
   icon?: ReactNode;
   title: ReactNode;
   subtitle?: ReactNode;
@@ -19,7 +20,7 @@ export interface SidePanelProps {
 
 /** Stands beside the open screen, or beside a call. */
 export function SidePanel(props: SidePanelProps) {
-  const { icon, title, subtitle, onClose, children, lower, className } = props;
+  const { icon, title, subtitle, onClose, children, lower, className, ...drags } = props;
   const { t } = useTranslation();
   const id = useId();
   const panel = useRef<HTMLElement>(null);
@@ -29,6 +30,7 @@ export function SidePanel(props: SidePanelProps) {
   };
   return (
     <section
+      {...drags}
       ref={panel}
       className={classNames('side-panel', className)}
       aria-labelledby={id}

@@ -14,6 +14,7 @@ import { useTranslation } from 'react-i18next';
 import { BackgroundEffectPicker } from '../../camera';
 import type { MediaKind } from '../../session';
 import { RoomControl, RoomControlGroup, RoomControls } from '../RoomControl';
+import { RoomChatControl } from './RoomChatControl';
 import type { PanelTab } from './roomPanelState';
 import type { RoomState } from './useRoomState';
 
@@ -77,6 +78,7 @@ export function RoomControlBar({ state }: { state: RoomState }) {
         {panelSwitch('translation', t('call.translationPanel.hint'), <Languages size={20} />)}
         {panel.available.people &&
           panelSwitch('people', t('call.people.hint'), <Users size={20} />)}
+        {panel.available.chat && <RoomChatControl panel={panel} />}
       </RoomControlGroup>
     </RoomControls>
   );

@@ -1,4 +1,6 @@
+import { MeetingChatPanel } from '../../meetingChat';
 import { PeoplePanel } from '../people';
+import { useRoomChat } from './RoomChat';
 import { RoomTranslationPanel } from './RoomTranslationPanel';
 import type { RoomState } from './useRoomState';
 
@@ -20,7 +22,16 @@ export function RoomSidePanel({ state }: { state: RoomState }) {
           onClose={panel.close}
         />
       );
+    case 'chat':
+      return <RoomChatPanel state={state} />;
     default:
       return null;
   }
+}
+
+function RoomChatPanel({ state }: { state: RoomState }) {
+  const { panel, props } = state;
+  const open = useRoomChat();
+  if (!open || !props.meetingId) return null;
+  return <MeetingChatPanel {...open} meetingId={props.meetingId} onClose={panel.close} />;
 }

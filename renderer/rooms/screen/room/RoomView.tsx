@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Button, Spinner } from '../../../core/ui';
+import { RoomChatProvider } from './RoomChat';
 import { RoomControlBar } from './RoomControlBar';
 import { RoomNotices } from './RoomNotices';
 import { RoomPictures } from './RoomPictures';
@@ -40,22 +41,24 @@ export function RoomView(props: RoomViewProps) {
           listenLanguage={state.listening.language}
           myIdentity={session.myIdentity}
         >
-          <main className="room">
-            <section className="room-stage stage" aria-label={title}>
-              <header className="room-header">
-                <h1 dir="auto">{title}</h1>
-                <p>
-                  {t('meetings.details.participants')}: {state.others.length + 1}
-                </p>
-              </header>
-              <div className="room-pictures">
-                <RoomPictures state={state} />
-                <RoomNotices state={state} />
-              </div>
-              <RoomControlBar state={state} />
-            </section>
-            <RoomSidePanel state={state} />
-          </main>
+          <RoomChatProvider state={state}>
+            <main className="room">
+              <section className="room-stage stage" aria-label={title}>
+                <header className="room-header">
+                  <h1 dir="auto">{title}</h1>
+                  <p>
+                    {t('meetings.details.participants')}: {state.others.length + 1}
+                  </p>
+                </header>
+                <div className="room-pictures">
+                  <RoomPictures state={state} />
+                  <RoomNotices state={state} />
+                </div>
+                <RoomControlBar state={state} />
+              </section>
+              <RoomSidePanel state={state} />
+            </main>
+          </RoomChatProvider>
         </RoomTranscriptProvider>
       );
   }

@@ -58,7 +58,7 @@ export function useRoomState(props: RoomViewProps) {
   const sidePanel = useSidePanel(translationActive);
   const available = {
     translation: true,
-    chat: false,
+    chat: meetingId !== undefined,
     people: meetingId !== undefined && isOrganizerOrCopresenter(myRole),
   };
   const panel = {

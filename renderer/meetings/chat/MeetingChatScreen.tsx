@@ -1,0 +1,96 @@
+import { ArrowLeft } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate, useParams } from 'react-router';
+import { type ChatItem, ChatView, ForwardModal, TranslateToModal } from '../../chat';
+import { readMeetingConversations } from '../../conversations';
+import { AuthStore } from '../../core/session';
+import { IconButton } from '../../core/ui';
+import {
+  MeetingImageGroup,
+  renderMeetingBody,
+  renderMeetingReply,
+  UploadingNotice,
+  useOpenMeetingChat,
+} from '../../rooms';
+import { forwardMeetingText } from './forwardMeetingText';
+import { MeetingMessageInfoModal } from './MeetingMessageInfoModal';
+import { sendMeetingFiles, sendMeetingVoiceNote } from './sendMeetingFiles';
+import './MeetingChatScreen.css';
+
+/** What was written in a meeting, also before it began and after it ended. */
+export function MeetingChatScreen() {
+  const { meetingId } = useParams();
+  const myId = AuthStore((state) => state.user?.id) ?? '';
+  return meetingId ? (
+    <MeetingConversation key={`${myId} ${meetingId}`} meetingId={meetingId} myId={myId} />
+  ) : null;
+}
+
+function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: string }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { adapter, isUploading, unavailable } = useOpenMeetingChat(meetingId, myId);
+  const { attach, getById, items, paginacion, translate } = adapter;
+  const [translated, setTranslated] = useState<ChatItem | null>(null);
+  const [forwarded, setForwarded] = useState<ChatItem | null>(null);
+  const [explained, setExplained] = useState<ChatItem | null>(null);
+  const renderReplyPreview = useMemo(() => renderMeetingReply({ getById }), [getById]);
+  const entry = readMeetingConversations(myId).find(({ id }) => id === meetingId);
+
+  return (
+    <div className="meeting-chat">
+      <header className="meeting-chat-header">
+        <IconButton label={t('common.back')} onClick={() => navigate('/')}>
+          <ArrowLeft size={18} />
+        </IconButton>
+        <h1 dir="auto">{entry?.title || t('meetings.archive.conversation')}</h1>
+      </header>
+      <ChatView
+        adapter={adapter}
+        draftOf={`meeting_${meetingId}`}
+        renderBody={renderMeetingBody}
+        renderReplyPreview={renderReplyPreview}
+        onLoadMore={paginacion.cargarMas}
+        hasMore={paginacion.hayMas}
+        loadingMore={paginacion.trayendo}
+        onTranslate={setTranslated}
+        onForward={setForwarded}
+        onInfo={setExplained}
+        onDropFiles={(files) => sendMeetingFiles(attach, files)}
+        onSendVoice={(address) => sendMeetingVoiceNote(attach, address)}
+        groupImages
+        renderImageGroup={(group) => (
+          <MeetingImageGroup items={group} onForward={setForwarded} onInfo={setExplained} />
+        )}
+        notice={isUploading && <UploadingNotice />}
+        closed={unavailable ? t('call.chat.notAllowed') : undefined}
+      />
+      <TranslateToModal
+        visible={translated !== null}
+        onClose={() => setTranslated(null)}
+        onElegir={(language) => {
+          if (translated) void translate(translated, language);
+        }}
+      />
+      <ForwardModal
+        visible={forwarded !== null}
+        messageCount={1}
+        onClose={() => setForwarded(null)}
+        onForward={(recipientIds) => {
+          setForwarded(null);
+          if (forwarded) void forwardMeetingText(forwarded.text, recipientIds);
+        }}
+      />
+      <MeetingMessageInfoModal
+        visible={explained !== null}
+        messageId={explained?.id}
+        sentAt={explained?.sentAt}
+        nameFor={(userId) =>
+          items.find(({ author }) => author.id === userId)?.author.name || userId
+        }
+        onClose={() => setExplained(null)}
+      />
+    </div>
+  );
+}

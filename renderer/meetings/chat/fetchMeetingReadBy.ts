@@ -1,0 +1,31 @@
+import { logger } from '../../core/log';
+import { asList, asRecord, getRequestToken, requestService } from '../../core/net';
+import { parseTimeValue } from '../../rooms';
+
+const MEETING_READ_BY_TIMEOUT_MS = 8000;
+
+export interface MeetingReadReceipt {
+  userId: string;
+  readAt?: number;
+}
+
+/** Who has read a message of a meeting. Never rejects. */
+export async function fetchMeetingReadBy(messageId: string): Promise<MeetingReadReceipt[]> {
+  try {
+    const answer = await requestService(`/messages/${encodeURIComponent(messageId)}/read-by`, {
+      token: await getRequestToken(),
+      timeoutMs: MEETING_READ_BY_TIMEOUT_MS,
+    });
+    if (!answer.ok) return [];
+    const { read_by } = asRecord(await answer.json().catch(() => null));
+    return asList(read_by).flatMap((receipt) => {
+      const { user_id: userId, read_at } = asRecord(receipt);
+      return typeof userId === 'string' && userId
+        ? [{ userId, readAt: parseTimeValue(read_at) }]
+        : [];
+    });
+  } catch (error) {
+    logger.messaging.warn('[ChatReunión] No se pudo preguntar quién leyó el mensaje:', error);
+    return [];
+  }
+}

@@ -1,0 +1,1 @@
+export { MeetingChatScreen } from './MeetingChatScreen';

@@ -1,0 +1,157 @@
+import { act } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { MeetingStanding } from '../../../core/meetings';
+import { messagingSocketService } from '../../../core/sockets';
+import { renderHook } from '../../../core/testing';
+import { type MeetingChatMessage, MeetingChatService } from '../service';
+import { useMeetingChat } from './useMeetingChat';
+import { useMeetingChatAdapter } from './useMeetingChatAdapter';
+
+const ENTRY = { canWrite: true, canAttach: true };
+const GUEST: MeetingStanding = { esInvitado: true };
+
+interface Seen {
+  meetingId?: string;
+  isPanelOpen?: boolean;
+  who?: MeetingStanding;
+}
+
+const listeners = new Map<string, Set<(payload: unknown) => void>>();
+const tell = (event: string, payload: object = {}) =>
+  act(async () => {
+    for (const listener of [...(listeners.get(event) ?? [])]) listener(payload);
+  });
+const read = vi.fn();
+let publish: (messages: MeetingChatMessage[]) => Promise<void>;
+let refuse: () => Promise<void>;
+let opened: number;
+
+beforeEach(() => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+    listeners.set(event, (listeners.get(event) ?? new Set()).add(listener as never));
+  });
+  vi.spyOn(messagingSocketService, 'off').mockImplementation((event, listener) => {
+    listeners.get(event)?.delete(listener as never);
+  });
+  vi.spyOn(messagingSocketService, 'sendMeetingMessagesRead').mockImplementation(read);
+  opened = 0;
+  vi.spyOn(MeetingChatService, 'open').mockImplementation((_id, told) => {
+    opened += 1;
+    publish = (messages) => act(async () => told.onMessages(messages));
+    refuse = () => act(async () => told.onUnavailable?.('rejected'));
+    return { close() {} } as ReturnType<typeof MeetingChatService.open>;
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  read.mockReset();
+  listeners.clear();
+});
+
+const open = (seen: Seen = {}) =>
+  renderHook(({ meetingId = 'm1', isPanelOpen = true, who }: Seen) => {
+    const chat = useMeetingChat(meetingId, 'me', isPanelOpen, who ? ENTRY : null, who);
+    return { chat, adapter: useMeetingChatAdapter(chat, meetingId, 'me', who?.rol) };
+  }, seen);
+
+function message(id: string, sentAt: number, authorId = 'ana'): MeetingChatMessage {
+  const author = { id: authorId, name: '', kind: 'user' as const };
+  return { id, meetingId: 'm1', author, text: id, sentAt, state: 'sent', repliedToId: null };
+}
+
+it('counts what others wrote until the panel opens, and then says once that it was read', async () => {
+  const { shown, rerender, unmount } = await open({ isPanelOpen: false });
+  await publish([message('a', 1), message('b', 2, 'me'), message('c', 3)]);
+  expect(shown.current.chat.unread).toBe(2);
+  expect(read).not.toHaveBeenCalled();
+  await rerender({ isPanelOpen: true });
+  expect(shown.current.chat.unread).toBe(0);
+  await publish([message('older', 0), message('a', 1), message('c', 3)]);
+  const receipt = { message_ids: ['a', 'c'], reader_id: 'me', meeting_id: 'm1' };
+  expect(read.mock.calls).toEqual([[receipt]]);
+  await unmount();
+});
+
+it('follows who may write: the person’s own exception first, then the meeting’s rule', async () => {
+  const { shown, unmount } = await open({ who: GUEST });
+  const rights = () => {
+    const { canWrite, capabilities } = shown.current.adapter;
+    return [canWrite, capabilities.attach];
+  };
+  await tell('meeting_updated', { meeting_id: 'm2', chat_control: 'organizer' });
+  expect(rights()).toEqual([true, true]);
+  await tell('meeting_updated', { meeting_id: 'm1', chat_control: 'accounts_only' });
+  await tell('meeting_updated', { meeting_id: 'm1', files_control: 'organizer' });
+  expect(rights()).toEqual([false, false]);
+  await tell('meeting_participant_permissions', { participant_identity: 'ana', chat: true });
+  expect(rights()).toEqual([false, false]);
+  await tell('meeting_participant_permissions', { participant_identity: 'me', chat: true });
+  expect(rights()).toEqual([true, false]);
+  await tell('meeting_participant_permissions', { participant_identity: 'me', chat: null });
+  expect(rights()).toEqual([false, false]);
+  await unmount();
+});
+
+it('lets people correct their own new texts, and those who lead take away anything', async () => {
+  const { shown, rerender, unmount } = await open({
+    who: { rol: 'copresenter', esInvitado: false },
+  });
+  const now = Date.now();
+  const old = now - 15 * 60_000;
+  const file = { fileId: 'f', name: '', size: 0, mimeType: 'image/*' };
+  await publish([
+    message('theirs', now),
+    message('mine', now, 'me'),
+    message('old', old, 'me'),
+    { ...message('file', now, 'me'), attachment: file },
+  ]);
+  const allowed = (can: 'canEdit' | 'canDelete') => {
+    const { adapter } = shown.current;
+    return adapter.items.filter((item) => adapter[can](item)).map(({ id }) => id);
+  };
+  expect(allowed('canEdit')).toEqual(['mine']);
+  expect(allowed('canDelete')).toEqual(['theirs', 'mine', 'old', 'file']);
+  await rerender({ who: { rol: 'attendee', esInvitado: false } });
+  expect(allowed('canDelete')).toEqual(['mine', 'old', 'file']);
+  await tell('meeting_participant_permissions', { participant_identity: 'me', chat: false });
+  expect([allowed('canEdit'), allowed('canDelete')]).toEqual([[], []]);
+  await unmount();
+});
+
+it('opens the chat again once the service is back', async () => {
+  const { shown, unmount } = await open();
+  await tell('connect');
+  expect(opened).toBe(1);
+  await refuse();
+  expect(shown.current.chat.unavailable).toBe('rejected');
+  await tell('connect');
+  expect(opened).toBe(2);
+  expect(shown.current.chat.unavailable).toBeNull();
+  await unmount();
+});
+
+it('shows who writes, and tells it every three seconds', async () => {
+  vi.useFakeTimers();
+  const signs: string[] = [];
+  vi.spyOn(messagingSocketService, 'sendMeetingTyping').mockImplementation(
+    () => void signs.push('on'),
+  );
+  vi.spyOn(messagingSocketService, 'sendMeetingStopTyping').mockImplementation(
+    () => void signs.push('off'),
+  );
+  const { shown, unmount } = await open();
+  await tell('meeting_typing', { meeting_id: 'm1', user_id: 'ana', username: 'Ana' });
+  await tell('meeting_typing', { meeting_id: 'm1', user_id: 'me', username: 'Yo' });
+  await tell('meeting_typing', { meeting_id: 'm2', user_id: 'bea', username: 'Bea' });
+  expect(shown.current.adapter.typingNames).toEqual(['Ana']);
+  for (let second = 0; second < 10; second += 1) {
+    shown.current.adapter.onTyping();
+    await act(() => vi.advanceTimersByTimeAsync(1000));
+  }
+  expect(shown.current.adapter.typingNames).toEqual([]);
+  await act(() => vi.advanceTimersByTimeAsync(3000));
+  expect(signs).toEqual(['on', 'on', 'on', 'on', 'off']);
+  await unmount();
+});

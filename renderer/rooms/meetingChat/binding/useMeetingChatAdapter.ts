@@ -1,0 +1,92 @@
+import { useMemo, useState } from 'react';
+import {
+  CHAT_CAPABILITIES,
+  type ChatAdapter,
+  type ChatItem,
+  checkAttachments,
+} from '../../../chat';
+import {
+  languageDetection,
+  readMeetingConversations,
+  translationService,
+} from '../../../conversations';
+import type { MeetingRole } from '../../../core/meetings';
+import { createMeetingItems } from './meetingItems';
+import { canDeleteMeetingMessage, canEditMeetingMessage } from './messageRights';
+import { type MeetingChat, useMeetingChat } from './useMeetingChat';
+
+export type MeetingChatAdapter = ChatAdapter & Required<Pick<ChatAdapter, 'attach' | 'paginacion'>>;
+
+/** The chat of a meeting for the view that shows every chat. */
+export function useMeetingChatAdapter(
+  chat: MeetingChat,
+  meetingId: string | undefined,
+  myId: string,
+  role?: MeetingRole,
+): MeetingChatAdapter {
+  const { messages, permissions, typing, hayMasAntiguos, trayendoAntiguos } = chat;
+  const { send, edit, remove, attach, alEscribir, cargarMasAntiguos } = chat;
+  const canWrite = permissions?.canWrite ?? true;
+  const canAttach = permissions?.canAttach ?? true;
+  const myRole = useMemo(
+    () => role ?? readMeetingConversations(myId).find(({ id }) => id === meetingId)?.myRole,
+    [role, myId, meetingId],
+  );
+
+  const [translated, setTranslated] = useState<ReadonlyMap<string, ChatItem>>(new Map());
+  const list = useMemo(() => createMeetingItems(myId), [myId]);
+  const items = useMemo(() => list.update(messages, translated), [list, messages, translated]);
+  const typingNames = useMemo(() => typing.map(({ nombre }) => nombre), [typing]);
+
+  const actions = useMemo(() => {
+    const me = { id: myId, rol: myRole, puedeEscribir: canWrite };
+    return {
+      capabilities: { ...CHAT_CAPABILITIES, attach: canAttach },
+      canEdit: (item) => canEditMeetingMessage(item, me, Date.now()),
+      canDelete: ({ author }) => canDeleteMeetingMessage(author.id, me),
+      send: (text, { replyToId, linkPreview }) => send(text, replyToId, linkPreview),
+      edit,
+      remove,
+      async translate(item, language) {
+        if (!item.text) return { ok: false, reason: 'empty' };
+        const detected = (await languageDetection.detectLanguage(item.text)) ?? 'en';
+        const text = await translationService.translateText(item.text, detected, language);
+        if (!text) return { ok: false, reason: 'failed' };
+        const translation = { text, toLang: language, detectedLang: detected };
+        setTranslated((before) => new Map(before).set(item.id, { ...item, translation }));
+        return { ok: true };
+      },
+      async attach(files) {
+        const { accepted, rejected } = checkAttachments(files);
+        if (accepted.length === 0) return { ok: false, reason: rejected[0]?.reason ?? 'failed' };
+        const failed = (await attach(accepted)).find((result) => !result.ok);
+        return failed?.ok === false ? { ok: false, reason: failed.refusal } : { ok: true };
+      },
+    } satisfies Partial<ChatAdapter>;
+  }, [myId, myRole, canWrite, canAttach, send, edit, remove, attach]);
+
+  const paginacion = useMemo(
+    () => ({ hayMas: hayMasAntiguos, trayendo: trayendoAntiguos, cargarMas: cargarMasAntiguos }),
+    [hayMasAntiguos, trayendoAntiguos, cargarMasAntiguos],
+  );
+  return useMemo(
+    () => ({
+      ...actions,
+      myId,
+      items,
+      typingNames,
+      onTyping: alEscribir,
+      canWrite,
+      getById: list.getById,
+      paginacion,
+    }),
+    [actions, myId, items, typingNames, alEscribir, canWrite, list, paginacion],
+  );
+}
+
+/** The chat of a meeting outside its room. */
+export function useOpenMeetingChat(meetingId: string, myId: string) {
+  const chat = useMeetingChat(meetingId, myId, true);
+  const { isUploading, unavailable } = chat;
+  return { adapter: useMeetingChatAdapter(chat, meetingId, myId), isUploading, unavailable };
+}

@@ -1,0 +1,81 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useOnSocketConnect } from '../../session';
+import { type MeetingChatHandle, MeetingChatService } from '../service';
+import type { MeetingChat } from './useMeetingChat';
+
+type State = Pick<
+  MeetingChat,
+  'messages' | 'unavailable' | 'hayMasAntiguos' | 'trayendoAntiguos' | 'isUploading'
+>;
+type Actions = Pick<MeetingChat, 'send' | 'attach' | 'edit' | 'remove' | 'cargarMasAntiguos'>;
+
+const NOTHING: State = {
+  messages: [],
+  unavailable: null,
+  hayMasAntiguos: true,
+  trayendoAntiguos: false,
+  isUploading: false,
+};
+const REJECTED = { ok: false, reason: 'rejected' } as const;
+
+/** Follows the messages of a meeting for as long as a screen needs them. */
+export function useOpenChat(meetingId: string | undefined): { state: State; actions: Actions } {
+  const [state, setState] = useState(NOTHING);
+  const [attempt, setAttempt] = useState(0);
+  const handle = useRef<MeetingChatHandle>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt opens the chat anew.
+  useEffect(() => {
+    if (!meetingId) return;
+    const change = (news: Partial<State>) => setState((before) => ({ ...before, ...news }));
+    change({ trayendoAntiguos: true });
+    let isOpening = true;
+    const opened = MeetingChatService.open(meetingId, {
+      onMessages(messages) {
+        // A later page may be on its way.
+        change({ messages, ...(isOpening && { trayendoAntiguos: false }) });
+        isOpening = false;
+      },
+      onUnavailable: (unavailable) => change({ unavailable, trayendoAntiguos: false }),
+    });
+    handle.current = opened;
+    return () => {
+      opened.close();
+      handle.current = null;
+      setState(NOTHING);
+    };
+  }, [meetingId, attempt]);
+
+  useOnSocketConnect(meetingId, () => {
+    // Nobody has forbidden it: the service was only not to be had.
+    if (state.unavailable === 'rejected') setAttempt((count) => count + 1);
+  });
+
+  const actions = useMemo((): Actions => {
+    /** An answer may come when another chat is open. */
+    const tell = (asked: MeetingChatHandle | null, news: Partial<State>) => {
+      if (handle.current === asked) setState((before) => ({ ...before, ...news }));
+    };
+    return {
+      send: async (...text) => (await handle.current?.send(...text)) ?? REJECTED,
+      edit: async (id, text) => (await handle.current?.edit(id, text)) ?? REJECTED,
+      remove: async (id) => (await handle.current?.remove(id)) ?? REJECTED,
+      async attach(files) {
+        const chat = handle.current;
+        if (!chat) return files.map(() => ({ ok: false, refusal: 'failed' }));
+        tell(chat, { isUploading: true });
+        const results = await chat.attach(files);
+        tell(chat, { isUploading: false });
+        return results;
+      },
+      async cargarMasAntiguos() {
+        const chat = handle.current;
+        if (!chat) return;
+        tell(chat, { trayendoAntiguos: true });
+        const { hayMas } = await chat.cargarMasAntiguos();
+        tell(chat, { hayMasAntiguos: hayMas, trayendoAntiguos: false });
+      },
+    };
+  }, []);
+  return { state, actions };
+}

@@ -1,0 +1,51 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { markMeetingConversationRead, useMessagesStore } from '../../../conversations';
+import { isWindowActive } from '../../../core/helpers';
+import { messagingSocketService } from '../../../core/sockets';
+import type { MeetingChatMessage } from '../service';
+
+/** Tells the others what the person has read. Answers how many messages they haven't seen yet. */
+export function useSeenMessages(
+  meetingId: string | undefined,
+  myId: string,
+  messages: readonly MeetingChatMessage[],
+  panelOpen: boolean,
+): number {
+  const [seen, setSeen] = useState({ meetingId, upTo: 0 });
+  if (seen.meetingId !== meetingId) setSeen({ meetingId, upTo: 0 });
+  const isLooking = useWindowAttention() && panelOpen;
+  const unseen = messages.filter(({ author, sentAt }) => author.id !== myId && sentAt > seen.upTo);
+
+  useEffect(() => {
+    if (!meetingId || !isLooking) return;
+    if (markMeetingConversationRead(myId, meetingId)) {
+      void useMessagesStore.getState().loadConversations();
+    }
+    const news = messages.filter(({ sentAt }) => sentAt > seen.upTo);
+    if (news.length === 0) return;
+    messagingSocketService.sendMeetingMessagesRead({
+      message_ids: news.filter(({ author }) => author.id !== myId).map(({ id }) => id),
+      reader_id: myId,
+      meeting_id: meetingId,
+    });
+    // The newest comes last.
+    setSeen({ meetingId, upTo: messages.at(-1)?.sentAt ?? 0 });
+  }, [meetingId, myId, isLooking, messages, seen]);
+  return unseen.length;
+}
+
+/** Whether the person can see the window. */
+export function useWindowAttention(): boolean {
+  return useSyncExternalStore(watchAttention, isWindowActive);
+}
+
+function watchAttention(onChange: () => void): () => void {
+  window.addEventListener('focus', onChange);
+  window.addEventListener('blur', onChange);
+  document.addEventListener('visibilitychange', onChange);
+  return () => {
+    window.removeEventListener('focus', onChange);
+    window.removeEventListener('blur', onChange);
+    document.removeEventListener('visibilitychange', onChange);
+  };
+}

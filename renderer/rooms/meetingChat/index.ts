@@ -1,0 +1,13 @@
+export * from './binding';
+export * from './messages';
+export * from './panel';
+export {
+  askMeetingChat,
+  clearMeetingFileInfoCache,
+  MAX_HISTORY_PAGE,
+  type MeetingChatAttachment,
+  type MeetingChatMessage,
+  MeetingChatService,
+  parseTimeValue,
+  readJson,
+} from './service';

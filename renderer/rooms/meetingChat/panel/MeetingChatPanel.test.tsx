@@ -1,0 +1,95 @@
+import { act } from 'react';
+import { beforeAll, expect, it, vi } from 'vitest';
+import { i18nReady } from '../../../core/language';
+import { render, typeInto } from '../../../core/testing';
+import type { MeetingChat } from '../binding';
+import { useMeetingChatAdapter } from '../binding';
+import type { AttachResult, SendResult } from '../service';
+import { MeetingChatPanel } from './MeetingChatPanel';
+
+const send = vi.fn<MeetingChat['send']>();
+const attach = vi.fn<MeetingChat['attach']>();
+const CHAT = {
+  messages: [],
+  unavailable: null,
+  permissions: { canWrite: true, canAttach: true },
+  typing: [],
+  alEscribir() {},
+  cargarMasAntiguos() {},
+  send,
+  attach,
+} as unknown as MeetingChat;
+
+function Panel({ meetingId = 'm1', changes = {} }: { meetingId?: string; changes?: object }) {
+  const chat = { ...CHAT, ...changes };
+  const adapter = useMeetingChatAdapter(chat, meetingId, 'me', 'attendee');
+  return (
+    <MeetingChatPanel meetingId={meetingId} chat={chat} adapter={adapter} onClose={() => {}} />
+  );
+}
+
+const open = async (props: Parameters<typeof Panel>[0] = {}) => {
+  const page = await render(<Panel {...props} />);
+  const field = () => page.container.querySelector('textarea') as HTMLTextAreaElement;
+  const enter = () =>
+    act(async () => {
+      field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    });
+  return { ...page, field, enter };
+};
+
+beforeAll(() => i18nReady);
+
+it('keeps a text until it has arrived, and whatever is written meanwhile, for each meeting', async () => {
+  let answer = (_result: SendResult) => {};
+  send.mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
+  const first = await open();
+  await typeInto(first.field(), 'Hola ');
+  await first.enter();
+  await first.enter();
+  expect(send).toHaveBeenCalledExactlyOnceWith('Hola', null, null);
+  await act(async () => answer({ ok: false, reason: 'rejected' }));
+  expect(first.field().value).toBe('Hola ');
+  await first.enter();
+  await typeInto(first.field(), 'Hola y adiós');
+  await first.unmount();
+
+  const other = await open({ meetingId: 'm2' });
+  expect(other.field().value).toBe('');
+  await other.unmount();
+  const again = await open();
+  expect(again.field().value).toBe('Hola y adiós');
+  await act(async () => answer({ ok: true }));
+  expect(again.field().value).toBe('y adiós');
+  await again.unmount();
+});
+
+it('sends the files that may be sent, and says which one was not', async () => {
+  attach.mockImplementation(async (files) => files.map(() => ({ ok: true }) as AttachResult));
+  const { container, unmount } = await open();
+  const input = container.querySelector('input[type=file]') as HTMLInputElement;
+  const files = ['b.txt', 'c.txt'].map((name) => new File(['text'], name, { type: 'text/plain' }));
+  const chosen = [new File([], 'carpeta'), ...files];
+  Object.defineProperty(input, 'files', { value: chosen });
+  await act(async () => input.dispatchEvent(new Event('change', { bubbles: true })));
+  expect(attach).toHaveBeenCalledExactlyOnceWith(files);
+  const notice = container.querySelector('[role=alert]')?.textContent;
+  expect(notice).toBe('carpeta: No se puede enviar una carpeta ni un archivo vacío');
+  await unmount();
+});
+
+it('takes files where nobody may write, and says when there is no chat', async () => {
+  const closed = await open({ changes: { permissions: { canWrite: false, canAttach: true } } });
+  expect([closed.field().disabled, closed.field().placeholder]).toEqual([true, 'Sólo puedes leer']);
+  expect(closed.container.querySelector('button[aria-label=Adjuntar]')).toBeTruthy();
+  await closed.unmount();
+  const { container, unmount } = await open({ changes: { unavailable: 'not-allowed' } });
+  expect(container.querySelector('textarea')).toBeNull();
+  expect(container.textContent).toContain('En esta reunión no puedes escribir');
+  await unmount();
+});

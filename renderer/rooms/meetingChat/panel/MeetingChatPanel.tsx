@@ -1,0 +1,87 @@
+import { MessageSquare } from 'lucide-react';
+import { type DragEvent, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import {
+  ChatView,
+  checkAttachments,
+  filesFromDataTransfer,
+  hasDraggedFiles,
+  summarizeAttachRefusal,
+} from '../../../chat';
+import { classNames, SidePanel } from '../../../core/ui';
+import type { MeetingChat, MeetingChatAdapter } from '../binding';
+import { type AttachNotice, AttachRefusalNotice, UploadingNotice } from './AttachNotice';
+import { MeetingImageGroup } from './MeetingImageGroup';
+import { renderMeetingBody, renderMeetingReply } from './meetingChatDrawing';
+import './MeetingChatPanel.css';
+
+export interface MeetingChatPanelProps {
+  meetingId: string;
+  chat: MeetingChat;
+  adapter: MeetingChatAdapter;
+  onClose(): void;
+}
+
+/** The chat of a meeting beside its pictures. */
+export function MeetingChatPanel({ meetingId, chat, adapter, onClose }: MeetingChatPanelProps) {
+  const { t } = useTranslation();
+  const [refusal, setRefusal] = useState<AttachNotice>({ kind: 'none' });
+  const [isDraggedOver, setDraggedOver] = useState(false);
+  const { getById, capabilities, paginacion } = adapter;
+  const canAttach = capabilities.attach;
+  const renderReplyPreview = useMemo(() => renderMeetingReply({ getById }), [getById]);
+
+  const attach = async (files: File[]) => {
+    if (!canAttach || files.length === 0) return;
+    const check = checkAttachments(files);
+    const results = check.accepted.length > 0 ? await chat.attach(check.accepted) : [];
+    setRefusal(summarizeAttachRefusal(check, results));
+  };
+  const drop = (event: DragEvent) => {
+    setDraggedOver(false);
+    // The composer may have taken them.
+    if (!event.defaultPrevented) void attach(filesFromDataTransfer(event.dataTransfer));
+    event.preventDefault();
+  };
+
+  return (
+    <SidePanel
+      icon={<MessageSquare size={18} />}
+      title={t('call.chat.title')}
+      onClose={onClose}
+      className={classNames('meeting-chat-panel', isDraggedOver && 'meeting-chat-panel-drop')}
+      onDragOver={(event) => {
+        if (!canAttach || !hasDraggedFiles(event.dataTransfer)) return;
+        event.preventDefault();
+        setDraggedOver(true);
+      }}
+      onDragLeave={() => setDraggedOver(false)}
+      onDrop={drop}
+    >
+      <ChatView
+        adapter={adapter}
+        draftOf={`meeting_${meetingId}`}
+        renderBody={renderMeetingBody}
+        renderReplyPreview={renderReplyPreview}
+        onLoadMore={paginacion.cargarMas}
+        hasMore={paginacion.hayMas}
+        loadingMore={paginacion.trayendo}
+        onDropFiles={attach}
+        groupImages
+        renderImageGroup={(items) => <MeetingImageGroup items={items} />}
+        closed={chat.unavailable ? t('call.chat.notAllowed') : undefined}
+        notice={
+          <>
+            {refusal.kind === 'attach' && (
+              <AttachRefusalNotice
+                notice={refusal}
+                onDismiss={() => setRefusal({ kind: 'none' })}
+              />
+            )}
+            {chat.isUploading && <UploadingNotice />}
+          </>
+        }
+      />
+    </SidePanel>
+  );
+}

@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { API_URL } from '../../../core/constants';
+import { markTokenRestored } from '../../../core/session';
+import { messagingSocketService } from '../../../core/sockets';
+import { fakeService } from '../../../core/testing';
+import { MeetingChatApiAdapter } from './apiAdapter';
+
+const HISTORY = 'GET /messaging/meetings/m%201/messages';
+const row = (id: string, fields: object = {}) => ({
+  id,
+  group_id: 'm 1',
+  sender_id: 'ana',
+  text: id,
+  sent_at: 1,
+  ...fields,
+});
+
+let service: ReturnType<typeof fakeService>;
+let chat: MeetingChatApiAdapter;
+/** What was sent, and how the service answers it. */
+const sent: { id: string }[] = [];
+let answer: (id: string) => void;
+let isConnected: boolean;
+const listeners = new Map<string, Set<(payload: unknown) => void>>();
+const tell = (event: string, payload: object) => {
+  for (const listener of [...(listeners.get(event) ?? [])]) listener(payload);
+};
+
+beforeEach(() => {
+  markTokenRestored();
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  service = fakeService();
+  chat = new MeetingChatApiAdapter();
+  sent.length = 0;
+  listeners.clear();
+  isConnected = true;
+  answer = (id) => tell('new_message', { id });
+  vi.spyOn(messagingSocketService, 'isConnected').mockImplementation(() => isConnected);
+  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+    const known = listeners.get(event) ?? new Set();
+    listeners.set(event, known.add(listener as never));
+  });
+  vi.spyOn(messagingSocketService, 'off').mockImplementation((event, listener) => {
+    listeners.get(event)?.delete(listener as never);
+  });
+  vi.spyOn(messagingSocketService, 'sendMessage').mockImplementation((message) => {
+    sent.push(message);
+    answer(message.id);
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+it('reads a page of messages oldest first, without those of others and those deleted', async () => {
+  const messages = [
+    row('b', {
+      reply_to_id: 'a',
+      is_guest: true,
+      file_url: 'https://evil.example/x',
+      file_id: 'f 1',
+    }),
+    row('gone', { is_deleted: true }),
+    row('elsewhere', { group_id: 'm2' }),
+    row('a', { file_url: 'f2', message_type: 'image', thumbnail_url: `${API_URL}/t` }),
+  ];
+  service.replies[HISTORY] = { body: { messages } };
+  expect(await chat.history('m 1')).toMatchObject({
+    ok: true,
+    rows: 4,
+    value: [
+      {
+        id: 'a',
+        attachment: {
+          fileId: 'f2',
+          mimeType: 'image/*',
+          url: '/api/messaging/files/download/f2',
+          thumbnailUrl: `${API_URL}/t`,
+        },
+      },
+      {
+        id: 'b',
+        repliedToId: 'a',
+        author: { id: 'ana', name: '', kind: 'guest' },
+        attachment: { url: '/api/messaging/files/download/f%201' },
+      },
+    ],
+  });
+});
+
+it.each([
+  [{ status: 404 }, 'not-allowed'],
+  [{ status: 500 }, 'rejected'],
+  ['no answer', 'rejected'],
+] as const)('says why there is no page: %j', async (reply, reason) => {
+  service.replies[HISTORY] = reply;
+  expect(await chat.history('m 1')).toEqual({ ok: false, reason });
+});
+
+it.each([
+  ['chat_closed', { ok: false, reason: 'not-allowed' }],
+  ['cancelled_meeting', { ok: false, reason: 'cancelled' }],
+  ['anything', { ok: false, reason: 'rejected' }],
+  ['duplicate_id', { ok: true }],
+])('tells what became of a text that the service refuses: %s', async (error, result) => {
+  answer = (id) => tell('message_error', { message_id: id, error });
+  expect(await chat.send({ meetingId: 'm1', text: ' Hola ' })).toEqual(result);
+  expect(sent).toMatchObject([{ text: 'Hola', meeting_id: 'm1', conversation_type: 'meeting' }]);
+});
+
+it('sends a text that nobody answered once more by its id, so that it comes only once', async () => {
+  vi.useFakeTimers();
+  answer = () => {};
+  const first = chat.send({ meetingId: 'm1', text: 'Hola' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await first).toEqual({ ok: false, reason: 'rejected' });
+  expect([...listeners.values()].every(({ size }) => size === 0)).toBe(true);
+
+  answer = (id) => tell('new_message', { id });
+  await chat.send({ meetingId: 'm1', text: 'Hola' });
+  await chat.send({ meetingId: 'm1', text: 'Hola' });
+  const [one, again, another] = sent.map(({ id }) => id);
+  expect([again === one, another === one]).toEqual([true, false]);
+});
+
+it('sends nothing later that the person still has in the composer', async () => {
+  vi.stubGlobal('desktopApi', {
+    async descargarImagenDeVistaPrevia() {
+      isConnected = false;
+      return { success: false };
+    },
+  });
+  const linkPreview = {
+    url: 'https://a.example',
+    domain: 'a.example',
+    image: 'https://a.example/b',
+  };
+  const result = await chat.send({ meetingId: 'm1', text: 'Mira', linkPreview });
+  expect(result).toEqual({ ok: false, reason: 'rejected' });
+  expect(sent).toEqual([]);
+});
+
+it.each([
+  [{ body: { file_id: 'f1', metadata: { filename: 'a.pdf' } } }, { ok: true }, 1],
+  [{ status: 403, body: { error: 'in_lobby' } }, { ok: false, refusal: 'in-lobby' }, 0],
+  [{ body: {} }, { ok: false, refusal: 'failed' }, 0],
+  ['no answer', { ok: false, refusal: 'failed' }, 0],
+] as const)('tells the others of a file once it is there: %j', async (reply, result, count) => {
+  service.replies['POST /files/upload'] = reply;
+  const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
+  expect(await chat.attach('m1', file)).toMatchObject(result);
+  expect(sent).toHaveLength(count);
+});

@@ -1,0 +1,168 @@
+import type { LinkPreview } from '../../../../bridge';
+import { logger } from '../../../core/log';
+import { MEETING_CHAT_PAGE_SIZE, type MeetingChatApiAdapter } from './apiAdapter';
+import type {
+  AttachResult,
+  EditResult,
+  HistoryRefusal,
+  MeetingChatChange,
+  MeetingChatMessage,
+  RemoveResult,
+  SendResult,
+} from './records';
+
+export interface MeetingChatListeners {
+  /** Always all of them, oldest first, in a new list. */
+  onMessages(messages: MeetingChatMessage[]): void;
+  onUnavailable?(reason: HistoryRefusal): void;
+}
+
+export interface MeetingChatHandle {
+  /** Nothing is heard of it any more. */
+  close(): void;
+  send(
+    text: string,
+    replyToId?: string | null,
+    linkPreview?: LinkPreview | null,
+  ): Promise<SendResult>;
+  /** One after the other; fewer answers than files when it was closed meanwhile. */
+  attach(files: readonly File[]): Promise<AttachResult[]>;
+  edit(id: string, text: string): Promise<EditResult>;
+  remove(id: string): Promise<RemoveResult>;
+  cargarMasAntiguos(): Promise<{ hayMas: boolean }>;
+}
+
+/** The messages of one meeting: what was written, and what is being written now. */
+export function openChat(
+  adapter: MeetingChatApiAdapter,
+  meetingId: string,
+  { onMessages, onUnavailable }: MeetingChatListeners,
+): MeetingChatHandle {
+  const messages = new Map<string, MeetingChatMessage>();
+  /** The last one of each message: a page that is still under way doesn't know of it. */
+  const changes = new Map<string, MeetingChatChange>();
+  let isClosed = false;
+  let isReady = false;
+  let isReading = false;
+  let hayMas = true;
+  let pagesRead = 0;
+  /** Those before them have moved up by so many places. */
+  let removed = 0;
+
+  const publish = () => {
+    if (!isClosed) onMessages([...messages.values()].sort(byTime));
+  };
+  /** Answers whether any of them is new. */
+  const add = (added: readonly MeetingChatMessage[]): boolean => {
+    const count = messages.size;
+    for (const message of added) {
+      const change = changes.get(message.id);
+      if (messages.has(message.id) || change?.tipo === 'quitado') continue;
+      messages.set(message.id, change ? corrected(message, change.texto) : message);
+    }
+    return messages.size > count;
+  };
+  const apply = (change: MeetingChatChange) => {
+    const { id } = change;
+    if (isClosed || changes.get(id)?.tipo === 'quitado') return;
+    changes.set(id, change);
+    const message = messages.get(id);
+    if (!message) return;
+    if (change.tipo === 'corregido') messages.set(id, corrected(message, change.texto));
+    else {
+      messages.delete(id);
+      removed += 1;
+    }
+    publish();
+  };
+  const readPage = (offset: number) =>
+    adapter.history(meetingId, { limit: MEETING_CHAT_PAGE_SIZE, offset });
+
+  const readNewest = async () => {
+    const page = await readPage(0);
+    if (isClosed) return;
+    isReady = true;
+    if (!page.ok) return onUnavailable?.(page.reason);
+    add(page.value);
+    pagesRead = 1;
+    hayMas = page.rows >= MEETING_CHAT_PAGE_SIZE;
+    publish();
+  };
+  /** After a break, back to the first page that holds something known. */
+  const catchUp = async () => {
+    const known = new Set(messages.keys());
+    for (let offset = 0; ; offset += MEETING_CHAT_PAGE_SIZE) {
+      const page = await readPage(offset);
+      if (isClosed || !page.ok) return;
+      if (add(page.value)) publish();
+      const isConnected = known.size === 0 || page.value.some(({ id }) => known.has(id));
+      if (isConnected || page.rows < MEETING_CHAT_PAGE_SIZE) return;
+    }
+  };
+
+  const unsubscribe = adapter.subscribe(
+    meetingId,
+    (message) => {
+      if (add([message])) publish();
+    },
+    apply,
+    () => void catchUp(),
+  );
+  readNewest().catch((error) => {
+    logger.messaging.error('[ChatReunión] No se pudo leer la conversación:', error);
+    if (!isClosed) onUnavailable?.('rejected');
+  });
+
+  return {
+    close() {
+      isClosed = true;
+      unsubscribe();
+      messages.clear();
+    },
+    send: (text, replyToId, linkPreview) =>
+      adapter.send({ meetingId, text, replyToId, linkPreview }),
+    async attach(files) {
+      const results: AttachResult[] = [];
+      for (const file of files) {
+        if (isClosed) break;
+        results.push(await adapter.attach(meetingId, file));
+      }
+      return results;
+    },
+    async edit(id, text) {
+      const result = await adapter.edit(meetingId, id, text);
+      if (result.ok) apply({ tipo: 'corregido', id, texto: text.trim() });
+      return result;
+    },
+    async remove(id) {
+      const result = await adapter.remove(meetingId, id);
+      if (result.ok) apply({ tipo: 'quitado', id });
+      return result;
+    },
+    async cargarMasAntiguos() {
+      if (isClosed || !isReady) return { hayMas: !isClosed };
+      if (isReading || !hayMas) return { hayMas };
+      isReading = true;
+      try {
+        const page = await readPage(Math.max(0, pagesRead * MEETING_CHAT_PAGE_SIZE - removed));
+        if (isClosed) return { hayMas: false };
+        if (page.ok) {
+          pagesRead += 1;
+          hayMas = page.rows >= MEETING_CHAT_PAGE_SIZE;
+          if (add(page.value)) publish();
+        }
+        return { hayMas };
+      } finally {
+        isReading = false;
+      }
+    },
+  };
+}
+
+function corrected(message: MeetingChatMessage, text: string): MeetingChatMessage {
+  return { ...message, text, edited: true };
+}
+
+function byTime(one: MeetingChatMessage, other: MeetingChatMessage): number {
+  return one.sentAt - other.sentAt || (one.id < other.id ? -1 : 1);
+}
