@@ -1,53 +1,93 @@
-import { Hash, Video } from 'lucide-react';
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
-import { Button, Spinner, Toast, useToast } from '../../core/ui';
+import { AuthStore } from '../../core/session';
+import { Spinner, Toast, useToast } from '../../core/ui';
+import { startOfDay } from '../dates';
 import { JoinByCodeDialog } from '../joining';
-import { MeetingsStore } from '../store';
+import { isWithinScheduleWindow, MeetingsStore } from '../store';
+import { CalendarDayHeader } from './CalendarDayHeader';
+import { CalendarHeader } from './CalendarHeader';
+import { MeetingTimeGrid } from './grid';
 import { MeetingListView } from './MeetingListView';
+import { countOfDay, meetingsTouching, rangeToLoad, shownDays } from './shownDays';
 import { useMeetNow } from './useMeetNow';
 import { useNowClock } from './useNowClock';
+import { useRescheduling, useStartRefusal } from './useRescheduling';
 import './MeetingsScreen.css';
 
-/** The person's meetings, and the ways into one. */
+/** The person's meetings as a calendar, and the ways into one. */
 export function MeetingsScreen() {
-  const { t } = useTranslation();
   const navigate = useNavigate();
   const meetings = MeetingsStore((state) => state.meetings);
   const isLoading = MeetingsStore((state) => state.isLoading);
+  const selectedDate = MeetingsStore((state) => state.selectedDate);
+  const view = MeetingsStore((state) => state.view);
+  const myId = AuthStore((state) => state.user?.id);
   const now = useNowClock();
   const { toast, hideToast, showError } = useToast();
   const { meetNow, isStarting } = useMeetNow(showError);
   const [isJoining, setIsJoining] = useState(false);
   useLoadErrors(showError);
 
-  useEffect(() => void MeetingsStore.getState().loadMeetings(), []);
+  const days = useMemo(() => shownDays(view, selectedDate), [view, selectedDate]);
+  const [first = 0, last = first] = [days[0], days.at(-1)];
+  const touching = useMemo(() => meetingsTouching(meetings, first, last), [meetings, first, last]);
+  const counts = useMemo(() => days.map((day) => countOfDay(touching, day)), [days, touching]);
+  useEffect(
+    () => void MeetingsStore.getState().loadMeetings(rangeToLoad(view, first, last)),
+    [view, first, last],
+  );
 
   const open = useCallback((meeting: MeetingRecord) => navigate(pathOf(meeting)), [navigate]);
   const join = useCallback(
     (meeting: MeetingRecord) => navigate(`${pathOf(meeting)}/prejoin`),
     [navigate],
   );
+  const reschedule = useRescheduling(showError);
+  const refusalOf = useStartRefusal();
+  const createAt = (startsAt: number, endsAt: number) => {
+    if (!isWithinScheduleWindow(startsAt)) return showError(refusalOf(startsAt));
+    navigate('/meetings/new', { state: { startsAt, endsAt } });
+  };
+  const openDay = (day: number) => {
+    MeetingsStore.getState().setSelectedDate(day);
+    MeetingsStore.getState().setView('day');
+  };
+
   return (
     <div className="meetings-screen">
       <Toast {...toast} onHide={hideToast} />
-      <header className="meetings-header">
-        <h1>{t('tabs.meetings')}</h1>
-        <Button variant="outline" size="sm" onClick={() => setIsJoining(true)}>
-          <Hash size={16} />
-          {t('meetings.actions.joinByCode')}
-        </Button>
-        <Button variant="primary" size="sm" onClick={meetNow} isLoading={isStarting}>
-          <Video size={16} />
-          {t('meetings.actions.meetNow')}
-        </Button>
-      </header>
+      <CalendarHeader
+        days={days}
+        isStarting={isStarting}
+        onJoinByCode={() => setIsJoining(true)}
+        onMeetNow={meetNow}
+        onNew={() => navigate('/meetings/new')}
+      />
+      <CalendarDayHeader
+        days={days}
+        todayStart={now.todayStart}
+        selectedDate={startOfDay(selectedDate)}
+        countsByDay={counts}
+        onSelectDay={openDay}
+      />
       {isLoading && meetings.length === 0 ? (
-        <Spinner size={48} className="meetings-loading" />
+        <Spinner size={96} className="meetings-loading" />
+      ) : view === 'list' ? (
+        <MeetingListView meetings={meetings} now={now.timestamp} onOpen={open} onJoin={join} />
       ) : (
-        <MeetingListView meetings={meetings} now={now} onOpen={open} onJoin={join} />
+        <MeetingTimeGrid
+          days={days}
+          now={now}
+          meetings={touching}
+          currentUserId={myId}
+          onOpen={open}
+          onJoin={join}
+          onReschedule={reschedule}
+          onCreateAt={createAt}
+        />
       )}
       {isJoining && <JoinByCodeDialog onClose={() => setIsJoining(false)} />}
     </div>

@@ -1,0 +1,129 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import texts from '../../../locales/es.json';
+import { i18nReady } from '../../core/language';
+import type { MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import { AuthStore, type UserRecord } from '../../core/session';
+import { type OpenedScreen, openScreen } from '../../core/testing';
+import { MeetingsService } from '../../store';
+import { addDays, atMinuteOfDay, startOfDay } from '../dates';
+import { forgetMeetingsStore, MeetingsStore } from '../store';
+import { MeetingsScreen } from './MeetingsScreen';
+import { addMonths, formatRangeLabel, monthGrid, weekdayInitials } from './months';
+import { countOfDay, rangeToLoad, shownDays } from './shownDays';
+
+const { meetings: words } = texts;
+const service = {
+  kind: 'mock',
+  listMeetings: vi.fn<MeetingsAdapter['listMeetings']>(),
+  updateMeeting: vi.fn<MeetingsAdapter['updateMeeting']>(),
+};
+const today = startOfDay(Date.now());
+
+let screen: OpenedScreen;
+
+function meet(title: string, day: number, startMinute: number, minutes = 60): MeetingRecord {
+  const startsAt = atMinuteOfDay(day, startMinute);
+  const endsAt = atMinuteOfDay(day, startMinute + minutes);
+  const times = { startsAt, endsAt, status: 'scheduled' };
+  return { id: title, title, organizerUserId: 'ana', participants: [], ...times } as never;
+}
+
+async function open(...meetings: MeetingRecord[]): Promise<void> {
+  service.listMeetings.mockResolvedValue({ success: true, data: meetings });
+  screen = await openScreen(<MeetingsScreen />);
+}
+
+beforeAll(async () => void (await i18nReady));
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  MeetingsService.start(service as never);
+  AuthStore.setState({ user: { id: 'ana' } as UserRecord });
+  MeetingsStore.setState({ view: 'week', selectedDate: today });
+});
+
+afterEach(async () => {
+  await screen?.unmount();
+  forgetMeetingsStore();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+});
+
+describe('the days', () => {
+  const wednesday = new Date(2025, 2, 5).getTime();
+  const at = (month: number, day: number) => new Date(2025, month, day).getTime();
+
+  it('are those of a week that begins on Monday, and a little more is loaded', () => {
+    const days = shownDays('week', wednesday);
+    const [monday = 0, sunday = 0] = [days[0], days[6]];
+    expect([monday, sunday]).toEqual([at(2, 3), at(2, 9)]);
+    expect(formatRangeLabel(monday, sunday, 'es')).toBe('3 – 9 mar 2025');
+    expect(formatRangeLabel(monday, addDays(sunday, 30), 'es')).toBe('3 mar – 8 abr 2025');
+    expect(rangeToLoad('week', monday, sunday)).toEqual({ from: at(2, 2), to: at(2, 11) });
+    expect(rangeToLoad('list', monday, sunday)).toEqual({ from: at(2, 2), to: at(3, 8) });
+  });
+
+  it('of a month fill six weeks, and a shorter month has its own last day', () => {
+    expect(addMonths(at(0, 31), 1)).toBe(at(1, 28));
+    const days = monthGrid(at(5, 30));
+    expect([days.length, days[0], days[41]]).toEqual([42, at(4, 26), at(6, 6)]);
+    expect(weekdayInitials('es')).toEqual(['lu', 'ma', 'mi', 'ju', 'vi', 'sá', 'do']);
+    expect(new Set(weekdayInitials('ar')).size).toBe(7);
+  });
+
+  it('count every meeting that touches them and will take place', () => {
+    const night = meet('Noche', wednesday, 22 * 60, 4 * 60);
+    const meetings = [night, { ...night, status: 'cancelled' as const }];
+    const days = [-1, 0, 1, 2].map((step) => addDays(wednesday, step));
+    expect(days.map((day) => countOfDay(meetings, day))).toEqual([0, 1, 1, 0]);
+  });
+});
+
+it('moves and stretches a meeting with the keys, and takes back what was refused', async () => {
+  const meeting = meet('Equipo', today, 9 * 60);
+  service.updateMeeting.mockResolvedValue({ success: false, error: 'NOT_UPDATED' });
+  await open(meeting, { ...meet('De otra', today, 15 * 60), organizerUserId: 'ben' });
+  const name = words.agenda.blockHint.replace('{{title}}', 'Equipo');
+  const press = (shiftKey: boolean, block = name) =>
+    act(async () => {
+      const key = { key: 'ArrowDown', altKey: true, shiftKey, bubbles: true };
+      screen.find(block).dispatchEvent(new KeyboardEvent('keydown', key));
+    });
+  await press(false);
+  const quarter = 15 * 60_000;
+  const { startsAt, endsAt } = meeting;
+  expect(service.updateMeeting).toHaveBeenLastCalledWith('Equipo', {
+    startsAt: startsAt + quarter,
+    endsAt: endsAt + quarter,
+  });
+  await screen.reads(words.errors.rescheduleFailed);
+  expect(MeetingsStore.getState().getMeetingById('Equipo')).toMatchObject({ startsAt, endsAt });
+  await press(true);
+  const stretched = { startsAt, endsAt: endsAt + quarter };
+  expect(service.updateMeeting).toHaveBeenLastCalledWith('Equipo', stretched);
+  await press(false, 'De otra');
+  expect(service.updateMeeting).toHaveBeenCalledTimes(2);
+});
+
+it('shows three meetings of a whole day, and the others on demand', async () => {
+  const titles = ['Uno', 'Dos', 'Tres', 'Cuatro'];
+  await open(...titles.map((title) => meet(title, today, 0, 24 * 60)));
+  expect(screen.text()).not.toContain('Cuatro');
+  await screen.press(words.agenda.allDayMore.replace('{{count}}', '1'));
+  expect(screen.text()).toContain('Cuatro');
+  expect(screen.text()).toContain(words.emptyWeekHint);
+});
+
+it('leads from a day in the month to that day', async () => {
+  MeetingsStore.setState({ selectedDate: new Date(2025, 0, 31).getTime() });
+  await open();
+  await screen.reads('27 ene – 2 feb 2025');
+  await screen.press('27 ene – 2 feb 2025');
+  await screen.press(words.calendar.nextMonth);
+  await screen.press('14');
+  await screen.reads('10 – 16 feb 2025');
+  expect(screen.findAll(words.calendar.nextMonth)).toEqual([]);
+  const selected = MeetingsStore.getState();
+  expect([selected.selectedDate, selected.view]).toEqual([new Date(2025, 1, 14).getTime(), 'week']);
+});

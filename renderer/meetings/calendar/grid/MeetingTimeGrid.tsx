@@ -1,0 +1,206 @@
+import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { MeetingRecord } from '../../../core/meetings';
+import { classNames } from '../../../core/ui';
+import { atMinuteOfDay } from '../../dates';
+import type { NowClock } from '../useNowClock';
+import { AllDayBand } from './AllDayBand';
+import { CalendarDraftBlock } from './CalendarDraftBlock';
+import type { CalendarDraft } from './calendarDrag';
+import { drawnTimes, movedTimes, replaceMeetingTimes, resizedTimes } from './draggedTimes';
+import { HourRows, NowLine } from './GridPaper';
+import { GRID_HEIGHT_PX, initialScrollTop, MINUTE_HEIGHT_PX } from './gridSizes';
+import { type DayBlock, layoutDayBlocks, splitAllDay } from './layoutDayBlocks';
+import { type BlockActions, MeetingBlock } from './MeetingBlock';
+import { clamp, clampDurationMinutes, clampStartMinute, SNAP_MINUTES } from './minutes';
+import { useCalendarDrag } from './useCalendarDrag';
+import './MeetingTimeGrid.css';
+
+interface MeetingTimeGridProps {
+  /** One, or the seven of a week. */
+  days: number[];
+  now: NowClock;
+  /** Those that touch the days. */
+  meetings: MeetingRecord[];
+  currentUserId: string | undefined;
+  onOpen(meeting: MeetingRecord): void;
+  onJoin(meeting: MeetingRecord): void;
+  onReschedule(meeting: MeetingRecord, startsAt: number, endsAt: number): void;
+  onCreateAt(startsAt: number, endsAt: number): void;
+}
+
+/** The meetings at their hours. Their organizer moves and stretches them, and draws new ones. */
+export function MeetingTimeGrid(props: MeetingTimeGridProps) {
+  const { days, now, meetings, currentUserId, onOpen, onJoin, onReschedule, onCreateAt } = props;
+  const { t, i18n } = useTranslation();
+  const locale = i18n.language;
+  const columns = useRef<HTMLDivElement>(null);
+  const { timed, allDay } = useMemo(() => splitAllDay(meetings), [meetings]);
+
+  const isEditable = useCallback(
+    ({ status, organizerUserId }: MeetingRecord) =>
+      status !== 'cancelled' && Boolean(currentUserId) && organizerUserId === currentUserId,
+    [currentUserId],
+  );
+  /** Meanwhile it may have gone, or have been cancelled. */
+  const withEditable = (id: string, change: (meeting: MeetingRecord) => void) => {
+    const meeting = meetings.find((one) => one.id === id);
+    if (meeting && isEditable(meeting)) change(meeting);
+  };
+  const dayAt = (columnIndex: number) => days[columnIndex] ?? now.todayStart;
+
+  const { draft, drag } = useCalendarDrag({
+    rangeFromHour: 0,
+    minuteHeight: MINUTE_HEIGHT_PX,
+    getGridTop: () => columns.current?.getBoundingClientRect().top ?? 0,
+    getColumnAt(x) {
+      const area = columns.current?.getBoundingClientRect();
+      if (!area?.width) return 0;
+      const column = Math.floor(((x - area.left) / area.width) * days.length);
+      return clamp(column, 0, days.length - 1);
+    },
+    onMoveCommit: (id, startMinute, columnIndex) =>
+      withEditable(id, (meeting) => {
+        const { startsAt, endsAt } = movedTimes(meeting, dayAt(columnIndex), startMinute);
+        onReschedule(meeting, startsAt, endsAt);
+      }),
+    onResizeCommit: (id, durationMinutes) =>
+      withEditable(id, (meeting) => {
+        const { startsAt, endsAt } = resizedTimes(meeting.startsAt, durationMinutes);
+        onReschedule(meeting, startsAt, endsAt);
+      }),
+    onCreateCommit(startMinute, durationMinutes, columnIndex) {
+      const range = { startMinute, durationMinutes };
+      const { startsAt, endsAt } = drawnTimes(dayAt(columnIndex), range);
+      onCreateAt(startsAt, endsAt);
+    },
+  });
+
+  const actions = useMemo<BlockActions>(
+    () => ({
+      open: onOpen,
+      join: onJoin,
+      beginMove: (press, block, dayIndex) => drag.beginMove(press, draggedPart(block, dayIndex)),
+      beginResize: (press, block, dayIndex) =>
+        drag.beginResize(press, draggedPart(block, dayIndex)),
+      consumeDidDrag: drag.consumeDidDrag,
+      adjust(key, block, dayIndex) {
+        const times = adjustedTimes(key, block, days[dayIndex] ?? 0);
+        if (times) onReschedule(block.meeting, times.startsAt, times.endsAt);
+      },
+    }),
+    [drag, days, onOpen, onJoin, onReschedule],
+  );
+
+  const isChanging = draft !== undefined && draft.kind !== 'create';
+  const shown = useMemo(
+    () => (isChanging ? withDraft(timed, draft, days) : timed),
+    [timed, isChanging, draft, days],
+  );
+  const blocks = useMemo(() => days.map((day) => layoutDayBlocks(shown, day)), [days, shown]);
+  const isEmpty = blocks.every((ofDay) => ofDay.length === 0);
+  const todayIndex = days.indexOf(now.todayStart);
+  const isToday = todayIndex >= 0;
+  const scroller = useFirstScroll(days, blocks, now);
+
+  return (
+    <div className="time-grid">
+      {allDay.length > 0 && <AllDayBand days={days} meetings={allDay} onOpen={onOpen} />}
+      <div ref={scroller} className="time-grid-scroll">
+        <div className="time-grid-hours" style={{ height: GRID_HEIGHT_PX }}>
+          <HourRows locale={locale} nowMinute={isToday ? now.minute : undefined} />
+          <div ref={columns} className="time-grid-columns">
+            {days.map((day) => (
+              <div
+                key={day}
+                className={classNames('time-grid-day', day === now.todayStart && 'time-grid-today')}
+              />
+            ))}
+            <div className="time-grid-paper" onPointerDown={drag.beginCreate} />
+            {blocks.map((ofDay, dayIndex) =>
+              ofDay.map((block) => (
+                <MeetingBlock
+                  key={`${block.meeting.id} ${days[dayIndex]}`}
+                  {...block}
+                  dayIndex={dayIndex}
+                  dayCount={days.length}
+                  locale={locale}
+                  isEditable={isEditable(block.meeting) && !block.continuesFromPreviousDay}
+                  isDragged={isChanging && draft.meetingId === block.meeting.id}
+                  now={now.timestamp}
+                  actions={actions}
+                />
+              )),
+            )}
+            {draft?.kind === 'create' && (
+              <CalendarDraftBlock
+                range={draft}
+                day={dayAt(draft.columnIndex)}
+                dayIndex={draft.columnIndex}
+                dayCount={days.length}
+              />
+            )}
+          </div>
+          {isToday && (
+            <NowLine now={now} dayIndex={todayIndex} dayCount={days.length} locale={locale} />
+          )}
+        </div>
+      </div>
+      {isEmpty && !draft && (
+        <p className="time-grid-empty">
+          {t(days.length > 1 ? 'meetings.emptyWeekHint' : 'meetings.emptyDayHint')}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function draggedPart({ meeting, startMinute, durationMinutes }: DayBlock, columnIndex: number) {
+  return { meetingId: meeting.id, startMinute, durationMinutes, columnIndex };
+}
+
+function withDraft(meetings: MeetingRecord[], draft: CalendarDraft, days: number[]) {
+  const { meetingId = '', startMinute, durationMinutes, columnIndex } = draft;
+  const startsAt = atMinuteOfDay(days[columnIndex] ?? 0, startMinute);
+  const endsAt = startsAt + durationMinutes * 60_000;
+  return replaceMeetingTimes(meetings, meetingId, { startsAt, endsAt });
+}
+
+/** Alt and the arrows move a meeting, with Shift they stretch it. Nothing when that changes nothing. */
+function adjustedTimes(key: KeyboardEvent, block: DayBlock, day: number) {
+  if (!key.altKey || (key.key !== 'ArrowUp' && key.key !== 'ArrowDown')) return undefined;
+  key.preventDefault();
+  const step = key.key === 'ArrowUp' ? -SNAP_MINUTES : SNAP_MINUTES;
+  const { meeting, startMinute, durationMinutes } = block;
+  if (!key.shiftKey) {
+    const moved = clampStartMinute(startMinute + step, durationMinutes);
+    return moved === startMinute ? undefined : movedTimes(meeting, day, moved);
+  }
+  if (block.continuesIntoNextDay) return undefined;
+  const duration = clampDurationMinutes(startMinute, startMinute + durationMinutes + step);
+  return duration === durationMinutes ? undefined : resizedTimes(meeting.startsAt, duration);
+}
+
+/** Shows the first meeting or the present time once for each first day, also when it loads late. */
+function useFirstScroll(days: number[], blocks: DayBlock[][], now: NowClock) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const scrolledDay = useRef<number>(undefined);
+  const firstDay = days[0];
+  const starts = blocks.flat().map(({ startMinute }) => startMinute);
+  const firstMinute = starts.length > 0 ? Math.min(...starts) : undefined;
+  const isOnlyToday = days.length === 1 && firstDay === now.todayStart;
+  const { minute } = now;
+
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element || scrolledDay.current === firstDay) return;
+    element.scrollTop = initialScrollTop({
+      nowMinute: isOnlyToday ? minute : undefined,
+      firstMinute,
+      visibleHeight: element.clientHeight,
+    });
+    if (isOnlyToday || firstMinute !== undefined) scrolledDay.current = firstDay;
+  }, [firstDay, firstMinute, isOnlyToday, minute]);
+
+  return scroller;
+}

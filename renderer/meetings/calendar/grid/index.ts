@@ -1,0 +1,1 @@
+export { MeetingTimeGrid } from './MeetingTimeGrid';
