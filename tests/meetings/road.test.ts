@@ -1,8 +1,8 @@
-import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, it, vi } from 'vitest';
 import { next } from '../../service/testing';
 import type { Caller } from '../calls/caller';
 import { startTwoCallers, type TwoCallers } from '../calls/twoCallers';
+import { enter, joinByCode, openMeetings } from './entering';
 
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000 });
@@ -29,20 +29,6 @@ beforeAll(async () => {
 
 afterAll(() => callers?.quit());
 
-async function openMeetings({ main, texts }: Caller): Promise<void> {
-  await main.getByRole('link', { name: texts.tabs.meetings, exact: true }).first().click();
-}
-
-/** From a look in the mirror into the meeting's own window. */
-async function enter(person: Caller): Promise<Page> {
-  const { prejoin } = person.texts.meetings;
-  await person.main.getByText(prejoin.spokenLanguage).waitFor();
-  await person.press(person.main, prejoin.join);
-  const room = await person.window('meetingWindow');
-  await room.getByRole('button', { name: person.texts.call.hangUp }).waitFor();
-  return room;
-}
-
 it('brings two people together by a link, from the first press to the end for everybody', async () => {
   const { call, meetings } = ana.texts;
   await openMeetings(ana);
@@ -50,12 +36,7 @@ it('brings two people together by a link, from the first press to the end for ev
   await ana.press(ana.main, call.hangUp);
   const link = await ana.main.getByText(/\/j\/\d{9}$/).textContent();
 
-  await openMeetings(ben);
-  await ben.press(ben.main, ben.texts.meetings.actions.joinByCode);
-  const dialog = ben.main.getByRole('dialog');
-  await dialog.getByRole('textbox').fill(link ?? '');
-  await dialog.getByRole('button', { name: ben.texts.meetings.actions.join }).click();
-  const bensRoom = await enter(ben);
+  const bensRoom = await joinByCode(ben, link ?? '');
   await ana.press(ana.main, meetings.actions.join);
   const anasRoom = await enter(ana);
   await Promise.all([ana.hears(anasRoom, 10, 100), ben.hears(bensRoom, 10, 100)]);

@@ -1,0 +1,27 @@
+import type { Page } from 'playwright-core';
+import type { Caller } from '../calls/caller';
+
+export async function openMeetings({ main, texts }: Caller): Promise<void> {
+  await main.getByRole('link', { name: texts.tabs.meetings, exact: true }).first().click();
+}
+
+/** With the code of a meeting, or with its link. */
+export async function joinByCode(person: Caller, code: string): Promise<Page> {
+  const { actions } = person.texts.meetings;
+  await openMeetings(person);
+  await person.press(person.main, actions.joinByCode);
+  const dialog = person.main.getByRole('dialog');
+  await dialog.getByRole('textbox').fill(code);
+  await dialog.getByRole('button', { name: actions.join }).click();
+  return enter(person);
+}
+
+/** From a look in the mirror into the meeting's own window. */
+export async function enter(person: Caller): Promise<Page> {
+  const { prejoin } = person.texts.meetings;
+  await person.main.getByText(prejoin.spokenLanguage).waitFor();
+  await person.press(person.main, prejoin.join);
+  const room = await person.window('meetingWindow');
+  await room.getByRole('button', { name: person.texts.call.hangUp }).waitFor();
+  return room;
+}

@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, it, vi } from 'vitest';
+import type { Caller } from '../calls/caller';
+import { startTwoCallers, type TwoCallers } from '../calls/twoCallers';
+import { joinByCode, openMeetings } from './entering';
+
+// A busy machine may need it; a fast one never waits for it.
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
+
+let callers: TwoCallers;
+let ana: Caller;
+let ben: Caller;
+let bensRoom: Page;
+
+/** Ana leads a meeting in her main window, and Ben has a window for it. */
+beforeAll(async () => {
+  callers = await startTwoCallers();
+  ({ ana, ben } = callers);
+  const { actions } = ana.texts.meetings;
+  await openMeetings(ana);
+  await ana.press(ana.main, actions.meetNow);
+  await ana.main.getByRole('button', { name: ana.texts.call.hangUp }).waitFor();
+  const [{ token }] = callers.users;
+  const listed = await callers.service.request('GET', '/api/scheduled-meetings', { token });
+  const { join_code } = listed.body.data.meetings.find(
+    ({ title }: { title: string }) => title === actions.meetNowTitle,
+  );
+  bensRoom = await joinByCode(ben, join_code);
+});
+
+afterAll(() => callers?.quit());
+
+it('shows everybody the window that one of them shares, until that ends', async () => {
+  const { screenShare } = ana.texts.call;
+  await ben.sees(bensRoom, 2);
+  await ana.press(ana.main, screenShare.start);
+  const picker = ana.main.getByRole('dialog', { name: screenShare.title });
+  await picker.getByRole('button', { name: 'Tavio' }).click();
+  await ben.sees(bensRoom, 3);
+  await ana.press(ana.main, screenShare.stop);
+  await ben.sees(bensRoom, 2);
+});
+
+it('lets who leads the meeting have somebody lead it, too', async () => {
+  const { people } = ana.texts.call;
+  await ana.press(ana.main, people.hint);
+  await ana.press(ana.main, people.closeChat);
+  await ana.main.getByText(people.muted).waitFor();
+  await ana.press(ana.main, people.promote);
+  await ana.main.getByText(people.copresenter).waitFor();
+  await ben.press(bensRoom, ben.texts.call.people.hint);
+  await bensRoom.getByText(ben.texts.call.people.organizer).waitFor();
+});
