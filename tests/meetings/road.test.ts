@@ -42,7 +42,8 @@ it('brings two people together by a link, from the first press to the end for ev
   await Promise.all([ana.hears(anasRoom, 10, 100), ben.hears(bensRoom, 10, 100)]);
 
   const bensEnd = bensRoom.waitForEvent('close');
-  await ben.press(bensRoom, ben.texts.call.hangUp);
+  // The window can be gone before the press is over.
+  await ben.press(bensRoom, ben.texts.call.hangUp).catch(() => {});
   await bensEnd;
   await anasRoom.getByText(`${meetings.details.participants}: 1`).waitFor();
 
