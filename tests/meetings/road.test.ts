@@ -57,9 +57,10 @@ it('brings two people together by a link, from the first press to the end for ev
 
 it('lets who leads a meeting decide who comes in, and think again', async () => {
   const { service } = callers;
-  const { lobby, actions } = ana.texts.meetings;
+  const { lobby, actions, share } = ana.texts.meetings;
   await openMeetings(ana);
   await ana.main.getByText(DOOR).last().click();
+  await ana.main.getByText(share.title).waitFor();
   await ana.press(ana.main, actions.join);
   const room = await enter(ana);
 
