@@ -11,6 +11,8 @@ export interface SliderProps {
   max?: number;
   onChange: (percent: number) => void;
   disabled?: boolean;
+  /** The percentage as the language writes it. */
+  valueText?: string;
 }
 
 /** A volume, with its name before it and its percentage after it. */
@@ -19,7 +21,7 @@ export function Slider(props: SliderProps) {
   const id = useId();
   const position = Math.min(max, Math.max(min, percent));
   const fill = ((position - min) / (max - min)) * 100;
-  const words = `${Math.round(percent)}%`;
+  const words = props.valueText ?? `${Math.round(percent)}%`;
   return (
     <div className="slider">
       {!isLabelHidden && <label htmlFor={id}>{label}</label>}

@@ -1,0 +1,2 @@
+export { GetANumberWizard } from './GetANumberWizard';
+export { orderKeys } from './orderKeys';

@@ -1,0 +1,3 @@
+export { GetANumberWizard, orderKeys } from './getNumber';
+export { CorrectRequirementsScreen } from './requirements';
+export { MyNumbersList, NumberSettings } from './settings';

@@ -1,0 +1,2 @@
+export { MyNumbersList } from './MyNumbersList';
+export { NumberSettings } from './NumberSettings';
