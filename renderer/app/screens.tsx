@@ -27,13 +27,13 @@ export {
 // Meetings
 export {
   MeetingChatScreen,
+  MeetingComposer,
   MeetingDetailsScreen,
   MeetingLinkScreen,
   MeetingPrejoinScreen,
   MeetingRoomScreen,
   MeetingsScreen,
 } from '../meetings';
-export const MeetingComposer = () => <PlainPage title="meetings.composer.newTitle" />;
 export const ActasScreen = () => <PlainPage title="tabs.actas" />;
 
 // Calls

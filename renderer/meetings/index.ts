@@ -1,5 +1,6 @@
 export { MeetingsScreen } from './calendar';
 export { MeetingChatScreen } from './chat';
+export { MeetingComposer } from './composer';
 export { MeetingDetailsScreen } from './details';
 export { forgetMeetings } from './forgetMeetings';
 export { MeetingLinkScreen, MeetingPrejoinScreen } from './joining';

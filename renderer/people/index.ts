@@ -11,6 +11,7 @@ export {
 export {
   type Contact,
   contactUserId,
+  isCalled,
   type UserInfo,
   userHandle,
   visibleUsername,

@@ -84,9 +84,10 @@ export interface MeetingDraft {
   participantEmails: string[];
   requirePasscode: boolean;
   translationControl: MeetingControl;
-  chatControl: MeetingControl;
-  filesControl: MeetingControl;
-  guestLanguageControl: MeetingControl;
+  /** This one and the next two are absent while they aren't known: they stay as they are. */
+  chatControl?: MeetingControl;
+  filesControl?: MeetingControl;
+  guestLanguageControl?: MeetingControl;
   lobbyEnabled: boolean;
   guestsAllowed: boolean;
   translationEnabled: boolean;

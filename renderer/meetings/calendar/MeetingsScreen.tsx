@@ -7,6 +7,7 @@ import { Spinner, Toast, useToast } from '../../core/ui';
 import { startOfDay } from '../dates';
 import { JoinByCodeDialog } from '../joining';
 import { isWithinScheduleWindow, MeetingsStore } from '../store';
+import { useStartRefusal } from '../useStartRefusal';
 import { CalendarDayHeader } from './CalendarDayHeader';
 import { CalendarHeader } from './CalendarHeader';
 import { MeetingTimeGrid } from './grid';
@@ -14,7 +15,7 @@ import { MeetingListView } from './MeetingListView';
 import { countOfDay, meetingsTouching, rangeToLoad, shownDays } from './shownDays';
 import { useMeetNow } from './useMeetNow';
 import { useNowClock } from './useNowClock';
-import { useRescheduling, useStartRefusal } from './useRescheduling';
+import { useRescheduling } from './useRescheduling';
 import './MeetingsScreen.css';
 
 /** The person's meetings as a calendar, and the ways into one. */

@@ -1,21 +1,8 @@
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
-import { MEETING_MAX_DAYS_AHEAD } from '../../core/constants';
 import { MeetingErrorCodes, type MeetingRecord } from '../../core/meetings';
-import { startOfDay } from '../dates';
 import { isAllowedStart, MeetingsStore } from '../store';
-
-/** Why a meeting may not start then. */
-export function useStartRefusal() {
-  const { t } = useTranslation();
-  return useCallback(
-    (startsAt: number) =>
-      startsAt < startOfDay(Date.now())
-        ? t('meetings.errors.inThePast')
-        : t('meetings.errors.tooFarAhead', { days: MEETING_MAX_DAYS_AHEAD }),
-    [t],
-  );
-}
+import { useStartRefusal } from '../useStartRefusal';
 
 /** Gives a meeting another time, and tells when that can't be. */
 export function useRescheduling(showError: (text: string) => void) {

@@ -48,7 +48,8 @@ export function defaultMeetingRange(): MeetingRange {
   return { from: addDays(today, -1), to: addDays(today, DEFAULT_RANGE_DAYS) };
 }
 
-function toInputValue(time: number): string {
+/** What a field for a date and a time holds, in this computer's time zone. */
+export function toInputValue(time: number): string {
   const date = new Date(time);
   const [month, day, hours, minutes] = [
     date.getMonth() + 1,
@@ -56,5 +57,6 @@ function toInputValue(time: number): string {
     date.getHours(),
     date.getMinutes(),
   ].map((part) => String(part).padStart(2, '0'));
-  return `${date.getFullYear()}-${month}-${day}T${hours}:${minutes}`;
+  const year = String(date.getFullYear()).padStart(4, '0');
+  return `${year}-${month}-${day}T${hours}:${minutes}`;
 }

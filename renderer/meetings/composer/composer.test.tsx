@@ -1,0 +1,162 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import texts from '../../../locales/es.json';
+import { i18nReady } from '../../core/language';
+import type { MeetingDraft, MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import { noticeStore } from '../../core/notices';
+import { type OpenedScreen, openScreen } from '../../core/testing';
+import { type Contact, ContactsStore } from '../../people';
+import { MeetingsService } from '../../store';
+import { addDays, startOfDay } from '../dates';
+import { forgetMeetingsStore, MeetingsStore, toInputValue } from '../store';
+import { MeetingComposer } from './MeetingComposer';
+import { newMeetingForm, nextQuarterHour, toMeetingDraft } from './meetingForm';
+
+const params = vi.hoisted(() => ({ meetingId: undefined as string | undefined }));
+vi.mock('react-router', async (original) => ({
+  ...(await original<object>()),
+  useParams: () => params,
+}));
+
+const { meetings: words, common, call } = texts;
+const tomorrow = addDays(startOfDay(Date.now()), 1);
+const HOUR = 3_600_000;
+
+const service = {
+  kind: 'mock',
+  createMeeting: vi.fn<MeetingsAdapter['createMeeting']>(),
+  updateMeeting: vi.fn<MeetingsAdapter['updateMeeting']>(),
+  getSubtitles: vi.fn<MeetingsAdapter['getSubtitles']>(),
+};
+const meeting = {
+  id: 'm1',
+  title: 'Equipo',
+  organizerUserId: 'ana',
+  startsAt: tomorrow + 10 * HOUR,
+  endsAt: tomorrow + 10 * HOUR + 50 * 60_000,
+  status: 'scheduled',
+  translationControl: 'anyone',
+  lobbyEnabled: true,
+  guestsAllowed: true,
+  translationEnabled: false,
+  participants: [
+    { key: 'ana', userId: 'ana', email: 'ana@x.example', role: 'organizer' },
+    { key: 'ben', userId: 'ben', role: 'attendee' },
+  ],
+} as unknown as MeetingRecord;
+
+let screen: OpenedScreen;
+
+beforeAll(async () => void (await i18nReady));
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  MeetingsService.start(service as never);
+  service.getSubtitles.mockResolvedValue({ success: false });
+  const contacts = ['ben', 'eva'].map((name) => ({ id: name, odooId: name, username: name }));
+  ContactsStore.setState({ contacts: contacts as Contact[], loadContacts: async () => {} });
+});
+
+afterEach(async () => {
+  await screen?.unmount();
+  forgetMeetingsStore();
+  vi.restoreAllMocks();
+  vi.clearAllMocks();
+});
+
+async function openNew(): Promise<void> {
+  params.meetingId = undefined;
+  screen = await openScreen(<MeetingComposer />);
+}
+
+async function openEdit(fields: Partial<MeetingRecord> = {}): Promise<void> {
+  params.meetingId = 'm1';
+  MeetingsStore.setState({ meetings: [{ ...meeting, ...fields }] });
+  screen = await openScreen(<MeetingComposer />);
+}
+
+describe('a new meeting', () => {
+  it.each([
+    ['10:00:40', '10:00'],
+    ['10:01:00', '10:15'],
+    ['10:50:00', '11:00'],
+    ['23:50:00', '00:00'],
+  ])('opened at %s is proposed for %s', (now, start) => {
+    const time = nextQuarterHour(new Date(`2026-10-08T${now}`).getTime());
+    expect(new Date(time).toTimeString().slice(0, 5)).toBe(start);
+  });
+
+  it('takes the times that were drawn', () => {
+    const short = newMeetingForm({ startsAt: tomorrow + HOUR, endsAt: tomorrow + HOUR + 600_000 });
+    expect(short).toMatchObject({ durationMinutes: 15, isAllDay: false });
+    const day = newMeetingForm({ startsAt: tomorrow, endsAt: addDays(tomorrow, 1) });
+    expect(day.isAllDay).toBe(true);
+    const later = toMeetingDraft({ ...day, startsAt: tomorrow + 5 * HOUR });
+    expect(later.endsAt).toBe(addDays(tomorrow, 1));
+  });
+
+  it('is planned with those who were picked, and tells who could not be invited', async () => {
+    await openNew();
+    await screen.press(words.composer.create);
+    expect(screen.text()).toContain(words.composer.titleRequired);
+    await screen.type(words.composer.title, ' Equipo ');
+    expect(screen.text()).not.toContain(words.composer.titleRequired);
+    await screen.press('eva');
+    const email = `${words.composer.externalGuests} (${common.optional})`;
+    for (const address of ['Eva@X.example', 'eva@x.example', 'eva']) {
+      await screen.type(email, address);
+      await screen.press(common.add);
+    }
+    service.createMeeting.mockResolvedValue({ success: true, data: meeting });
+    await screen.press(words.composer.create);
+    expect(service.createMeeting).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({
+        title: 'Equipo',
+        participantUserIds: ['eva'],
+        participantEmails: ['eva@x.example'],
+        transcriptionEnabled: true,
+      }),
+    );
+    const text = words.errors.someNotInvited_other.replace('{{count}}', '2');
+    expect(noticeStore.getState().aviso?.mensaje).toBe(text);
+    expect(screen.text()).toContain('/meetings/m1');
+  });
+});
+
+describe('a meeting that is changed', () => {
+  async function save(): Promise<Partial<MeetingDraft> | undefined> {
+    service.updateMeeting.mockResolvedValue({ success: false, error: 'NOT_UPDATED' });
+    await screen.press(common.save);
+    await screen.reads(words.errors.rejected);
+    return service.updateMeeting.mock.lastCall?.[1];
+  }
+
+  it('keeps the rights that this computer does not know', async () => {
+    await openEdit();
+    const { chatControl, translationControl, ...draft } = (await save()) ?? {};
+    expect([chatControl, translationControl]).toEqual([undefined, 'anyone']);
+    expect(draft).not.toHaveProperty('transcriptionEnabled');
+    expect(draft).toMatchObject({
+      startsAt: meeting.startsAt,
+      endsAt: meeting.endsAt,
+      participantUserIds: ['ben'],
+      participantEmails: [],
+    });
+    expect(screen.find('ben').disabled).toBe(true);
+
+    const [, chat] = screen.findAll(words.composer.translationControlOrganizer);
+    await act(async () => chat?.click());
+    await screen.press(call.subtitles.title);
+    expect(await save()).toMatchObject({ chatControl: 'organizer', transcriptionEnabled: false });
+  });
+
+  it('may have begun long ago, but be moved no later in the past', async () => {
+    const startsAt = addDays(tomorrow, -8) + HOUR;
+    await openEdit({ startsAt, endsAt: startsAt + HOUR });
+    expect(await save()).toMatchObject({ startsAt });
+    await screen.type(words.composer.start, toInputValue(startsAt + HOUR));
+    await screen.press(common.save);
+    await screen.reads(words.errors.inThePast);
+    expect(service.updateMeeting).toHaveBeenCalledOnce();
+  });
+});

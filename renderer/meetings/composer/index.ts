@@ -1,0 +1,1 @@
+export { MeetingComposer } from './MeetingComposer';

@@ -1,0 +1,70 @@
+import { useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useNavigate } from 'react-router';
+import { MeetingErrorCodes } from '../../core/meetings';
+import { showErrorNotice } from '../../core/notices';
+import { useIsShown } from '../../core/ui';
+import { isAllowedStart, isWithinScheduleWindow, MeetingsStore } from '../store';
+import { useStartRefusal } from '../useStartRefusal';
+import { type MeetingForm, missingPeople, toMeetingDraft } from './meetingForm';
+
+/** Saves what was filled in, once at a time, and opens the meeting that came of it. */
+export function useSaving(meetingId: string | undefined, showError: (text: string) => void) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const isShown = useIsShown();
+  const refusalOf = useStartRefusal();
+  const isUnderWay = useRef(false);
+
+  async function save(form: MeetingForm): Promise<void> {
+    if (isUnderWay.current) return;
+    if (!isAllowed(form.startsAt)) return showError(refusalOf(form.startsAt));
+    isUnderWay.current = true;
+    const { createMeeting, updateMeeting } = MeetingsStore.getState();
+    const draft = toMeetingDraft(form);
+    const saved = await (meetingId ? updateMeeting(meetingId, draft) : createMeeting(draft));
+    isUnderWay.current = false;
+    const { error } = MeetingsStore.getState();
+    if (!saved) return tellFailure(error);
+    const count = missingPeople(draft, saved).length;
+    if (count > 0) {
+      const isRefused = error === MeetingErrorCodes.INVITE_NOT_ALLOWED;
+      showErrorNotice(
+        isRefused ? t('bloqueos.inviteNotAllowed') : t('meetings.errors.someNotInvited', { count }),
+      );
+    }
+    leaveFor(`/meetings/${encodeURIComponent(saved.id)}`);
+  }
+
+  function isAllowed(startsAt: number): boolean {
+    const meeting = meetingId && MeetingsStore.getState().getMeetingById(meetingId);
+    return meeting ? isAllowedStart(startsAt, meeting.startsAt) : isWithinScheduleWindow(startsAt);
+  }
+
+  function tellFailure(error: string | null): void {
+    if (error === MeetingErrorCodes.NOT_FOUND) {
+      showErrorNotice(t('meetings.errors.meetingGone'));
+      leaveFor('/meetings');
+      return;
+    }
+    const otherwise = t(
+      meetingId ? 'meetings.errors.updateFailed' : 'meetings.errors.createFailed',
+    );
+    const texts: Record<string, string> = {
+      [MeetingErrorCodes.ONLY_INVITED]: t('meetings.errors.onlyInvited'),
+      [MeetingErrorCodes.NO_ACCOUNT]: t('meetings.errors.noAccount'),
+      [MeetingErrorCodes.NOT_CREATED]: t('meetings.errors.rejected'),
+      [MeetingErrorCodes.NOT_UPDATED]: t('meetings.errors.rejected'),
+    };
+    // Who has gone elsewhere must hear of it, too.
+    const show = isShown() ? showError : showErrorNotice;
+    show(texts[error ?? ''] ?? otherwise);
+  }
+
+  /** Who has gone elsewhere meanwhile stays there. */
+  function leaveFor(path: string): void {
+    if (isShown()) navigate(path, { replace: true });
+  }
+
+  return save;
+}
