@@ -51,4 +51,4 @@ export {
 } from '../calls';
 
 // Phone numbers
-export const PhoneNumbersScreen = () => <PlainPage title="tabs.phoneNumbers" />;
+export { PhoneNumbersScreen } from '../phone';

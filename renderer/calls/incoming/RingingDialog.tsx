@@ -1,6 +1,6 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
-import { AnswerButton } from '../widgets';
+import { AnswerButton } from '../../core/ui';
 import './RingingDialog.css';
 
 export interface RingingDialogProps {

@@ -1,4 +1,3 @@
-export { AnswerButton, type AnswerButtonProps } from './AnswerButton';
 export { CallAvatar, type CallAvatarProps } from './CallAvatar';
 export { CallControls, type CallControlsProps } from './CallControls';
 export { CallHeader, type CallHeaderProps, showLanguagePair } from './CallHeader';

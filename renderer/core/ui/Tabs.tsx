@@ -11,12 +11,14 @@ export interface TabsProps<Value extends string> {
   onChange: (value: Value) => void;
   /** Id of the element that shows what is chosen. */
   panelId: string;
+  /** While what is shown must stay. */
+  disabled?: boolean;
   className?: string;
 }
 
 /** Looks like `Segments`, for what decides what is shown below. */
 export function Tabs<Value extends string>(props: TabsProps<Value>) {
-  const { label, options, value, onChange, panelId, className } = props;
+  const { label, options, value, onChange, panelId, disabled, className } = props;
   const list = useRef<HTMLDivElement>(null);
   const chooseWithArrows = (event: KeyboardEvent) => {
     moveFocus(event, [...(list.current?.querySelectorAll('button') ?? [])])?.click();
@@ -39,6 +41,7 @@ export function Tabs<Value extends string>(props: TabsProps<Value>) {
             aria-selected={isChosen}
             aria-controls={panelId}
             tabIndex={isChosen ? 0 : -1}
+            disabled={disabled}
             className="segment"
             onClick={() => onChange(option.value)}
           >

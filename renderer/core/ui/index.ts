@@ -1,5 +1,6 @@
 import './styles/index.css';
 
+export { AnswerButton, type AnswerButtonProps } from './AnswerButton';
 export { AVATAR_SIZES, Avatar, type AvatarProps } from './Avatar';
 export { arrowTarget, moveFocus } from './arrowKeys';
 export { Badge, type BadgeLook, badgeVariants } from './Badge';

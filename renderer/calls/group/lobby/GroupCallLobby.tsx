@@ -1,8 +1,8 @@
 import { PhoneOff, Users } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { AnswerButton } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
 import { RingingPage } from '../../oneToOne/video/RingingPage';
-import { AnswerButton } from '../../widgets';
 import type { MediaChoice } from './useMediaChoice';
 
 export interface GroupCallLobbyProps {

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
 import { AuthStore } from '../../../core/session';
-import { AnswerButton } from '../../widgets';
+import { AnswerButton } from '../../../core/ui';
 import { callRouteOf } from '../../window/callRouteOf';
 import { openCallWindow } from '../../window/openCallWindow';
 import { incomingLanguagePair } from '../callLanguages';

@@ -1,8 +1,9 @@
 import { Mic, MicOff, Video, VideoOff } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { AnswerButton } from '../../../core/ui';
 import { visibleUsername } from '../../../people';
-import { AnswerButton, CallAvatar } from '../../widgets';
+import { CallAvatar } from '../../widgets';
 import './RingingPage.css';
 
 interface RingingPageProps {

@@ -1,4 +1,5 @@
-import { Button, type ButtonProps, classNames } from '../../core/ui';
+import { Button, type ButtonProps } from './Button';
+import { classNames } from './classNames';
 import './AnswerButton.css';
 
 export interface AnswerButtonProps extends ButtonProps {

@@ -1,0 +1,1 @@
+export { CallAPhonePanel, type CallAPhonePanelProps } from './CallAPhonePanel';

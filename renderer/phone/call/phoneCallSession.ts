@@ -1,0 +1,267 @@
+import { AUDIO_CONFIG } from '../../core/constants';
+import { withinTime } from '../../core/helpers';
+import { logger } from '../../core/log';
+import { volumeSettingsService } from '../../core/volumes';
+import {
+  checkRoomServerUrl,
+  createMediaRoom,
+  decodeDataPacket,
+  isServiceParticipant,
+  isTrustedServiceSender,
+  listenToRoom,
+  liveKitReconnectPolicy,
+  MANUAL_SUBSCRIPTION,
+  preloadRoomClient,
+  type RemoteParticipant,
+  type Room,
+  stopTracksAndDisconnect,
+  TRANSCRIPT_TOPIC,
+  TrackSubscription,
+} from '../../rooms';
+import type {
+  CallSides,
+  PhoneCallErrorCode,
+  PhoneCallRequest,
+  PhoneCallStatus,
+  PhoneCallTicket,
+  PhoneErrorCode,
+  PhoneNumbersApi,
+} from '../api';
+import { followPhoneCall, phoneCallFailureReason } from './callStatus';
+import { mergeSubtitleLine, type PhoneSubtitleLine, parsePhoneTranscript } from './subtitles';
+
+export type PhoneCallPhase = 'idle' | 'connecting' | 'talking' | 'ending';
+export type PhoneCallProblem = PhoneErrorCode | PhoneCallErrorCode;
+
+export interface PhoneCallState {
+  state: PhoneCallPhase;
+  /** Why the last call came to nothing. */
+  problem: PhoneCallProblem | null;
+  answered: boolean;
+  sides: CallSides | null;
+  subtitles: PhoneSubtitleLine[];
+}
+
+export const NO_PHONE_CALL: PhoneCallState = {
+  state: 'idle',
+  problem: null,
+  answered: false,
+  sides: null,
+  subtitles: [],
+};
+
+interface Media {
+  room: Room;
+  stopListening(): void;
+  subscription?: TrackSubscription;
+  hasJoined: boolean;
+  hasDropped: boolean;
+}
+
+/** Nobody waits longer for a service that doesn't answer. The request goes on. */
+const LONGEST_WAIT_MS = 3000;
+
+/** One call at a time to an ordinary telephone. Whatever goes wrong, what was dialled is hung up. */
+export class PhoneCallSession {
+  private shown = NO_PHONE_CALL;
+  private isOnScreen = true;
+  /** Whoever began under another number has nothing more to do here. */
+  private attempt = 0;
+  /** Of the call that is being placed or is under way. */
+  private key: string | null = null;
+  /** The room's name at the service, as long as the call has to be hung up there. */
+  private callRoom: string | null = null;
+  private media: Media | null = null;
+  private stopFollowing = () => {};
+  /** The service must hear of the end before it hears of the next call. */
+  private hangingUp: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly api: PhoneNumbersApi,
+    private readonly tell: (state: PhoneCallState) => void,
+  ) {}
+
+  call = async (request: PhoneCallRequest): Promise<void> => {
+    if (this.key !== null) return;
+    this.key = request.idempotencyKey;
+    this.attempt += 1;
+    const { attempt } = this;
+    const isCurrent = () => attempt === this.attempt;
+    this.show({ ...NO_PHONE_CALL, state: 'connecting' });
+    preloadRoomClient();
+    await this.hangingUp;
+    if (!isCurrent()) return;
+    const started = await this.api.startPhoneCall(request);
+    const ticket = started.ok ? started.data : null;
+    if (!isCurrent()) {
+      // Placed again meanwhile, the same order has the same call.
+      if (ticket && this.key !== request.idempotencyKey) this.hangUpAt(ticket.room);
+      return;
+    }
+    if (!ticket) return this.fail(started.ok ? 'no_room' : started.error);
+    this.callRoom = ticket.room;
+    try {
+      checkRoomServerUrl(ticket.url);
+    } catch (failure) {
+      logger.livekit.warn('[PhoneCall] the room url is not ours:', failure);
+      return this.fail('no_room');
+    }
+    try {
+      await this.join(ticket, request, isCurrent);
+    } catch (failure) {
+      if (!isCurrent()) return;
+      logger.livekit.warn('[PhoneCall] could not join the room:', failure);
+      await this.fail('unknown');
+    }
+  };
+
+  /** Answers when microphone and loudspeaker are free again. */
+  hangUp = (): Promise<void> => this.end();
+
+  open(): void {
+    this.isOnScreen = true;
+  }
+
+  /** The screen is gone, and with it the call. */
+  leave(): void {
+    this.isOnScreen = false;
+    void this.release();
+    this.shown = NO_PHONE_CALL;
+  }
+
+  private async join(
+    { room: callRoom, url, token }: PhoneCallTicket,
+    request: PhoneCallRequest,
+    isCurrent: () => boolean,
+  ): Promise<void> {
+    const room = await createMediaRoom({
+      adaptiveStream: true,
+      reconnectPolicy: liveKitReconnectPolicy,
+      audioCaptureDefaults: AUDIO_CONFIG,
+    });
+    if (!isCurrent()) return;
+    const media: Media = { room, hasJoined: false, hasDropped: false, stopListening() {} };
+    this.media = media;
+    media.stopListening = this.listen(media, request, isCurrent);
+    await room.connect(url.trim(), token, MANUAL_SUBSCRIPTION);
+    if (!isCurrent()) return;
+    media.subscription = new TrackSubscription(room, {
+      translationEnabled: true,
+      myLanguage: request.fromLanguage,
+      participantLanguages: {},
+      originalVoice: volumeSettingsService.loadOriginalVoiceSettings(),
+      translationVolumePercent: volumeSettingsService.loadTranslationVolumeSettings().volumePercent,
+    });
+    for (const participant of room.remoteParticipants.values()) {
+      tellLanguage(media, participant, request);
+    }
+    await room.localParticipant.setMicrophoneEnabled(true);
+    // Hung up meanwhile: the microphone that has only just opened has to go dark, too.
+    if (!isCurrent()) return stopTracksAndDisconnect(room);
+    if (media.hasDropped) throw new Error('the room dropped while joining');
+    media.hasJoined = true;
+    this.show({ state: 'talking' });
+    this.stopFollowing = followPhoneCall(this.api, callRoom, (status) => {
+      if (isCurrent()) this.follow(status);
+    });
+  }
+
+  private listen(media: Media, request: PhoneCallRequest, isCurrent: () => boolean): () => void {
+    const { room } = media;
+    return listenToRoom(room, {
+      participantConnected: (participant) => tellLanguage(media, participant, request),
+      participantDisconnected: async ({ identity }) => {
+        // To reconnect, the client first takes everybody away, and says only then what it does.
+        await Promise.resolve();
+        const isGone = room.state === 'connected' && isPhoneSideParticipant(identity);
+        if (isGone && isCurrent()) await this.finish();
+      },
+      disconnected: () => {
+        media.hasDropped = true;
+        if (media.hasJoined && isCurrent()) void this.finish();
+      },
+      dataReceived: (bytes, sender, _kind, topic) => {
+        if (!isCurrent() || topic !== TRANSCRIPT_TOPIC) return;
+        if (!isTrustedServiceSender(sender?.identity)) return;
+        const piece = parsePhoneTranscript(decodeDataPacket(bytes));
+        if (!piece) return;
+        const subtitles = mergeSubtitleLine(this.shown.subtitles, piece, {
+          me: room.localParticipant.identity,
+          myLanguage: request.fromLanguage,
+          phoneLanguage: request.toLanguage,
+        });
+        if (subtitles !== this.shown.subtitles) this.show({ subtitles });
+      },
+    });
+  }
+
+  private follow(status: PhoneCallStatus): void {
+    if (status.sides) this.show({ sides: status.sides });
+    if (status.status === 'ringing') return;
+    if (status.status === 'active') this.show({ answered: true });
+    else void this.end(phoneCallFailureReason(status));
+  }
+
+  /** The line is dead; the service knows why. */
+  private async finish(): Promise<void> {
+    const { attempt, callRoom } = this;
+    const asked = callRoom && withinTime(this.api.getPhoneCall(callRoom), LONGEST_WAIT_MS);
+    const answer = await (asked || Promise.resolve(null)).catch(() => null);
+    if (attempt !== this.attempt || callRoom !== this.callRoom) return;
+    await this.end(answer?.ok ? phoneCallFailureReason(answer.data) : null);
+  }
+
+  private async fail(problem: PhoneCallProblem): Promise<void> {
+    const released = this.release();
+    this.show({ state: 'idle', problem });
+    await released;
+  }
+
+  private async end(problem: PhoneCallProblem | null = this.shown.problem): Promise<void> {
+    this.show({ state: 'ending', problem });
+    const released = this.release();
+    const { attempt } = this;
+    await released;
+    if (attempt === this.attempt) this.show({ state: 'idle', answered: false });
+  }
+
+  /** Lets go of all that the call holds, here and at the service. Never fails. */
+  private async release(): Promise<void> {
+    this.attempt += 1;
+    this.key = null;
+    const { callRoom, media } = this;
+    this.callRoom = null;
+    this.media = null;
+    this.stopFollowing();
+    this.stopFollowing = () => {};
+    if (callRoom) this.hangUpAt(callRoom);
+    if (!media) return;
+    media.stopListening();
+    media.subscription?.cleanup();
+    await stopTracksAndDisconnect(media.room);
+  }
+
+  private hangUpAt(callRoom: string): void {
+    const told = this.api.hangUpPhoneCall(callRoom);
+    this.hangingUp = withinTime(told, LONGEST_WAIT_MS).catch(() => {});
+  }
+
+  private show(changes: Partial<PhoneCallState>): void {
+    if (!this.isOnScreen) return;
+    this.shown = { ...this.shown, ...changes };
+    this.tell(this.shown);
+  }
+}
+
+/** The telephone itself, among translators and others of the service. */
+export function isPhoneSideParticipant(identity: string): boolean {
+  return !isServiceParticipant(identity);
+}
+
+function tellLanguage(
+  { subscription }: Media,
+  { identity }: RemoteParticipant,
+  { toLanguage }: PhoneCallRequest,
+): void {
+  if (isPhoneSideParticipant(identity)) subscription?.setParticipantLanguage(identity, toLanguage);
+}

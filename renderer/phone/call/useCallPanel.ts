@@ -1,0 +1,192 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useOfferedLanguages } from '../../core/configuration';
+import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
+import { useProfileLanguage } from '../../core/session';
+import { type IdempotencyKeyRecord, idempotencyKeyFor, usePhoneNumbersApi } from '../api';
+import type { PhoneCallProblem } from './phoneCallSession';
+import { phoneLanguageChoices, suggestLanguageForCountry } from './phoneLanguages';
+import { useCallSetup } from './useCallSetup';
+import { useDestinationCheck } from './useDestinationCheck';
+import { usePhoneCall } from './usePhoneCall';
+
+const SETUP_REFRESH_MIN_MS = 2000;
+/** The button to hang up comes right after the press that calls: a double click means one call. */
+const HANG_UP_AFTER_MS = 500;
+/** Nobody knows whether the telephone rang: the next press may only repeat the same order. */
+const KEEP_KEY_PROBLEMS: readonly PhoneCallProblem[] = [
+  'unknown',
+  'provider_unavailable',
+  'no_room',
+  'could_not_call',
+  'request_in_progress',
+];
+const SETUP_PROBLEMS = ['caller_id_not_verified', 'caller_number_not_usable'];
+
+/** Never yet. */
+const LONG_AGO = Number.NEGATIVE_INFINITY;
+
+export type CallPanel = ReturnType<typeof useCallPanel>;
+
+/** All that a call to a telephone needs before it can begin, and the call itself. */
+export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
+  const api = usePhoneNumbersApi();
+  const { call, hangUp, ...session } = usePhoneCall(api);
+  const isBusy = session.state !== 'idle';
+  const { setup, failure, reload } = useCallSetup(api);
+  const isOpen = isBusy || setup?.canCallPhones === true;
+
+  const [country, setCountry] = useState(() => defaultCountryFromLocale(navigator.language));
+  const [dialed, setDialed] = useState('');
+  const [isInvalid, setIsInvalid] = useState(false);
+  const languages = useCallLanguages(setup?.languages ?? null, country);
+  const { fromLanguage, toLanguage } = languages;
+  const [chosenNumber, setCallerNumber] = useState<string | null>(null);
+  const callerNumbers = setup?.numbers ?? [];
+  const isListed = callerNumbers.some(({ number }) => number === chosenNumber);
+  const callerNumber = isListed ? chosenNumber : null;
+
+  const destination = toE164(country, dialed);
+  const [freshness, setFreshness] = useState(0);
+  const check = useDestinationCheck(api, destination, isOpen && !isBusy, freshness, callerNumber);
+  const isRefused = check.destination?.allowed === false;
+  const isSameLanguage = fromLanguage !== '' && fromLanguage === toLanguage;
+
+  const refreshedAtMs = useRef(LONG_AGO);
+  const refresh = useCallback(() => {
+    if (performance.now() - refreshedAtMs.current < SETUP_REFRESH_MIN_MS) return;
+    refreshedAtMs.current = performance.now();
+    reload();
+    setFreshness((count) => count + 1);
+  }, [reload]);
+  const refreshNow = useCallback(() => {
+    refreshedAtMs.current = LONG_AGO;
+    refresh();
+  }, [refresh]);
+
+  const wasBusy = useRef(false);
+  useEffect(() => {
+    if (wasBusy.current && !isBusy) refreshNow();
+    wasBusy.current = isBusy;
+  }, [isBusy, refreshNow]);
+
+  useEffect(() => {
+    if (isBusy) return;
+    const refreshIfSeen = () => document.visibilityState === 'visible' && refresh();
+    window.addEventListener('focus', refresh);
+    document.addEventListener('visibilitychange', refreshIfSeen);
+    return () => {
+      window.removeEventListener('focus', refresh);
+      document.removeEventListener('visibilitychange', refreshIfSeen);
+    };
+  }, [isBusy, refresh]);
+
+  useEffect(() => {
+    onBusyChange?.(isBusy);
+    return () => onBusyChange?.(false);
+  }, [isBusy, onBusyChange]);
+
+  const { state, answered, problem } = session;
+  const why = check.destination?.why;
+  useEffect(() => {
+    if (SETUP_PROBLEMS.includes(problem ?? '') || why === 'caller_number_not_usable') reload();
+  }, [problem, why, reload]);
+
+  const key = useRef<IdempotencyKeyRecord | null>(null);
+  const isKeyDone =
+    state === 'talking' || answered || (problem !== null && !KEEP_KEY_PROBLEMS.includes(problem));
+  useEffect(() => {
+    if (isKeyDone) key.current = null;
+  }, [isKeyDone]);
+
+  const calledAtMs = useRef(LONG_AGO);
+  const press = () => {
+    if (isBusy || !isOpen || isRefused || isSameLanguage) return;
+    setIsInvalid(destination === null);
+    if (!destination || !fromLanguage || !toLanguage) return;
+    const order = { to: destination, fromLanguage, toLanguage };
+    key.current = idempotencyKeyFor(key.current, { ...order, callerNumber: callerNumber ?? '' });
+    calledAtMs.current = performance.now();
+    void call({
+      idempotencyKey: key.current.key,
+      ...order,
+      callerNumber: callerNumber ?? undefined,
+    });
+  };
+
+  return {
+    ...session,
+    setup,
+    failure,
+    isBusy,
+    isOpen,
+    isInvalid,
+    country,
+    dialed,
+    destination,
+    check,
+    isRefused,
+    isSameLanguage,
+    languages,
+    callerNumbers,
+    callerNumber,
+    setCallerNumber,
+    refreshNow,
+    canCall:
+      isOpen && !isRefused && !isSameLanguage && dialed !== '' && !!fromLanguage && !!toLanguage,
+    call: press,
+
+    hangUp(): void {
+      if (performance.now() - calledAtMs.current >= HANG_UP_AFTER_MS) void hangUp();
+    },
+
+    changeCountry(to: string): void {
+      setCountry(to);
+      setIsInvalid(false);
+    },
+
+    changeDialed(to: string): void {
+      setDialed(to);
+      setIsInvalid(false);
+    },
+  };
+}
+
+export type CallLanguageChoice = ReturnType<typeof useCallLanguages>;
+
+/** Who speaks what; the other person's language follows the country until somebody chooses it. */
+function useCallLanguages(allowed: string[] | null, country: string) {
+  const offered = useOfferedLanguages();
+  const choices = useMemo(() => phoneLanguageChoices(allowed, offered), [allowed, offered]);
+  const profileLanguage = useProfileLanguage() ?? '';
+  const [from, setFrom] = useState('');
+  const [to, setTo] = useState('');
+  const [isToChosen, setIsToChosen] = useState(false);
+  const ifAllowed = (code: string) => (!allowed || allowed.includes(code) ? code : '');
+  const fromLanguage = ifAllowed(from || profileLanguage);
+  const toLanguage = ifAllowed(to);
+
+  const suggested = suggestLanguageForCountry(country, choices);
+  const latestFrom = useRef(fromLanguage);
+  latestFrom.current = fromLanguage;
+  useEffect(() => {
+    if (!isToChosen && suggested && suggested !== latestFrom.current) setTo(suggested);
+  }, [suggested, isToChosen]);
+
+  return {
+    choices,
+    fromLanguage,
+    toLanguage,
+    chooseFrom: setFrom,
+
+    chooseTo(code: string): void {
+      setTo(code);
+      setIsToChosen(true);
+    },
+
+    swap(): void {
+      setFrom(toLanguage);
+      setTo(fromLanguage);
+      setIsToChosen(true);
+    },
+  };
+}

@@ -1,0 +1,1 @@
+export { CallerIdVerification, type CallerIdVerificationProps } from './CallerIdVerification';

@@ -1,0 +1,119 @@
+import { useEffect, useState } from 'react';
+import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
+import {
+  type CallerIdStatus,
+  type CodeChannel,
+  latestOnly,
+  type PhoneApiFailure,
+  type PhoneApiResult,
+  usePhoneNumbersApi,
+} from '../api';
+
+/** A number to which a code is on its way. */
+interface AskedNumber {
+  phone: string;
+  channel: CodeChannel;
+}
+
+/** Shows that a telephone is the person's own, with a code that only it receives. */
+export function useCallerId(onChanged: () => void) {
+  const api = usePhoneNumbersApi();
+  const [newest] = useState(latestOnly);
+  const [status, setStatus] = useState<CallerIdStatus | null>(null);
+  const [failure, setFailure] = useState<Partial<PhoneApiFailure> | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+  const [isChanging, setIsChanging] = useState(false);
+  const [country, setCountry] = useState(() => defaultCountryFromLocale(navigator.language));
+  const [phone, setPhone] = useState('');
+  const [isBadPhone, setIsBadPhone] = useState(false);
+  const [channel, setChannel] = useState<CodeChannel>('sms');
+  const [asked, setAsked] = useState<AskedNumber | null>(null);
+  const [code, setCode] = useState('');
+
+  useEffect(() => {
+    const load = async () => {
+      const answer = await newest.run(api.getCallerId);
+      if (!answer.current) return;
+      if (!answer.value.ok) return setFailure(answer.value);
+      const { countries, number } = answer.value.data;
+      setStatus(answer.value.data);
+      setCountry((now) => (countries.includes(now) ? now : (countries[0] ?? now)));
+      if (number?.state === 'pending') setAsked(number);
+    };
+    void load();
+    return newest.cancel;
+  }, [api, newest]);
+
+  /** One request at a time. Nothing comes back when it failed, or when nobody waits for it any more. */
+  const run = async (ask: () => Promise<PhoneApiResult<CallerIdStatus>>) => {
+    if (isBusy) return null;
+    setIsBusy(true);
+    setFailure(null);
+    const answer = await newest.run(ask);
+    if (!answer.current) return null;
+    setIsBusy(false);
+    if (!answer.value.ok) setFailure(answer.value);
+    return answer.value;
+  };
+
+  const forgetAsked = () => {
+    setAsked(null);
+    setIsBadPhone(false);
+  };
+
+  return {
+    status,
+    failure,
+    isBusy,
+    isChanging,
+    setIsChanging,
+    country,
+    phone,
+    isBadPhone,
+    channel,
+    setChannel,
+    asked,
+    code,
+    setCode,
+
+    changeCountry(to: string): void {
+      setCountry(to);
+      forgetAsked();
+    },
+
+    changePhone(to: string): void {
+      setPhone(to);
+      forgetAsked();
+    },
+
+    async send(): Promise<void> {
+      const number = toE164(country, phone);
+      setIsBadPhone(number === null);
+      if (!number) return;
+      const answer = await run(() => api.sendCallerIdCode(number, channel));
+      // The answer to the first request got lost: its code is on its way all the same.
+      const isOnItsWay = !answer?.ok && answer?.error === 'code_sent_moments_ago';
+      if (isOnItsWay) setAsked((now) => now ?? { phone: number, channel });
+      if (!answer?.ok) return;
+      setStatus(answer.data);
+      setAsked({ phone: number, channel: answer.data.number?.channel ?? channel });
+      setCode('');
+    },
+
+    async confirm(): Promise<void> {
+      if (!asked || !code.trim()) return;
+      const answer = await run(() => api.confirmCallerId(asked.phone, code.trim()));
+      if (!answer) return;
+      if (!answer.ok) {
+        if (answer.error === 'number_not_asked') setAsked(null);
+        return;
+      }
+      if (answer.data.number?.state === 'verified') onChanged();
+      else setFailure({ error: 'unknown' });
+    },
+
+    async remove(): Promise<void> {
+      if ((await run(api.removeCallerId))?.ok) onChanged();
+    },
+  };
+}

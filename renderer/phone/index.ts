@@ -1,0 +1,1 @@
+export { PhoneNumbersScreen } from './PhoneNumbersScreen';
