@@ -2,7 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { visionRuntime } from './scripts/visionRuntime.ts';
 
-/** The one page that every window loads. */
+/** The one page that every window loads, and the one for guests of a meeting in their own browsers. */
 export default defineConfig({
   root: 'renderer',
   base: '/',
@@ -16,6 +16,7 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
+      input: ['renderer/index.html', 'renderer/guest.html'],
       treeshake: {
         // A feature's door leads to all of it; a window loads only what it uses from there.
         moduleSideEffects: [

@@ -65,6 +65,7 @@ function isAllowedInPages(from: string, to: string): boolean {
   const isGuest = home === 'meetings' && folder === 'guest';
   if (target === home) return !isGuest || targetFolder === 'guest';
   if (isGuest && target !== 'core' && target !== 'rooms') return false;
+  if (isGuest && to === 'renderer/rooms/entrance') return true;
   if (STRANGERS.includes(home) && STRANGERS.includes(target)) return false;
   if (FEATURES.indexOf(target) >= FEATURES.indexOf(home)) return false;
   if (target === 'core') return to.split('/').length <= 3;
@@ -132,6 +133,8 @@ describe('folders', () => {
     ['renderer/calls/Ring.tsx', 'renderer/meetings', false],
     ['renderer/meetings/guest/Form.tsx', 'renderer/people', false],
     ['renderer/meetings/guest/Form.tsx', 'renderer/rooms', true],
+    ['renderer/meetings/guest/Form.tsx', 'renderer/rooms/entrance', true],
+    ['renderer/meetings/room/Room.tsx', 'renderer/rooms/entrance', false],
     ['renderer/chat/Bubble.tsx', 'renderer/people/avatars', false],
     ['renderer/chat/Bubble.tsx', 'main/files', false],
     ['service/account/accounts.ts', 'bridge/wire', false],

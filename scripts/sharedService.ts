@@ -32,7 +32,11 @@ door.on('error', async (error: NodeJS.ErrnoException) => {
 });
 door.listen(JOIN_SOCKET, async () => {
   const port = await choosePort(join('.local', 'service.port'));
-  const service = await startService({ port, dataFolder: join('.local', 'service') });
+  const service = await startService({
+    port,
+    dataFolder: join('.local', 'service'),
+    guestPageFolder: 'dist',
+  });
   ready = `${service.origin}\n`;
   for (const member of members) member.write(ready);
   process.on('SIGTERM', end);

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { IncomingCallHandler } from '../calls';
 import { AuthStore } from '../core/session';
 import { sweepExpiredEntries } from '../core/sweepExpiredEntries';
+import { NoticeToast } from '../core/ui';
 import { handInNeeds } from './handInNeeds';
 import {
   DeepLinkListener,
@@ -10,7 +11,6 @@ import {
   TrayTextsSync,
   useNotificationPermission,
 } from './listeners';
-import { NoticeToast } from './NoticeToast';
 import { AccountRouter, AppRoutes } from './routes';
 import {
   useBadge,

@@ -20,7 +20,7 @@ const TYPES: Record<string, string> = {
 };
 
 interface Needs {
-  /** Where the built page lies. */
+  /** Where the built pages lie. */
   folder: string;
   /** The address under which the page and the service are reached. */
   origin(): string;
@@ -30,7 +30,7 @@ interface Needs {
 export function addGuestPage(router: Router, { folder, origin }: Needs): void {
   const openPage = async ({ params }: Call): Promise<Answer> => {
     if (!/^\d{9}$/.test(params.code ?? '')) return refuse(404, 'NOT_FOUND');
-    const page = await readFile(join(folder, 'index.html'), 'utf8');
+    const page = await readFile(join(folder, 'guest.html'), 'utf8');
     const settings = escapeText(JSON.stringify(settingsFor(origin())));
     const meta = `<meta name="tavio-settings" content="${settings}">`;
     const complete = page.replace(/<head[^>]*>/i, (head) => head + meta);

@@ -16,7 +16,7 @@ let ana: TestUser;
 let ben: TestUser;
 beforeAll(async () => {
   mkdirSync(join(guestPageFolder, 'assets'));
-  writeFileSync(join(guestPageFolder, 'index.html'), '<html><head></head></html>');
+  writeFileSync(join(guestPageFolder, 'guest.html'), '<html><head></head></html>');
   writeFileSync(join(guestPageFolder, 'assets', 'guest.js'), 'start()');
   service = await startTestService({
     mediaRooms: fake.rooms,

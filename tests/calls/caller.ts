@@ -31,8 +31,7 @@ export async function startCaller(
 ) {
   const texts = TEXTS[language];
   const folder = mkdtempSync(join(tmpdir(), 'tavio-caller-'));
-  const speech = join(folder, 'speech.wav');
-  execFileSync('ffmpeg', ['-loglevel', 'error', '-i', phrasesIn(language), speech]);
+  const speech = writeSpeech(folder, language);
   const tavio: Tavio = await startTavio({ apiOrigin, env: { TAVIO_MICRO_FALSO: speech } });
   const main = await tavio.page();
   await Promise.all([main.evaluate(keepPlayers), main.context().addInitScript(keepPlayers)]);
@@ -78,7 +77,8 @@ export async function startCaller(
   };
 }
 
-function keepPlayers(): void {
+/** Runs in a page before its own scripts. */
+export function keepPlayers(): void {
   window.players = [];
   const { createElement } = document;
   document.createElement = (name: string, options?: ElementCreationOptions) => {
@@ -136,7 +136,10 @@ async function namesOfSpeakers(): Promise<(string | undefined)[]> {
   );
 }
 
-/** What one of the sample people says; the fake microphone repeats it. */
-function phrasesIn(language: string): string {
-  return fileURLToPath(new URL(`../../service/rooms/voices/${language}.ogg`, import.meta.url));
+/** What one of the sample people says, as a file that a fake microphone repeats. */
+export function writeSpeech(folder: string, language: string): string {
+  const phrases = new URL(`../../service/rooms/voices/${language}.ogg`, import.meta.url);
+  const speech = join(folder, 'speech.wav');
+  execFileSync('ffmpeg', ['-loglevel', 'error', '-i', fileURLToPath(phrases), speech]);
+  return speech;
 }

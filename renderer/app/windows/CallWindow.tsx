@@ -11,8 +11,8 @@ import {
 } from '../../calls';
 import { logger } from '../../core/log';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
+import { NoticeToast } from '../../core/ui';
 import { preloadRoomClient } from '../../rooms';
-import { NoticeToast } from '../NoticeToast';
 import { reportRenderError } from './reportRenderError';
 import { WindowProviders } from './WindowProviders';
 

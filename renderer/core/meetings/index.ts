@@ -19,3 +19,9 @@ export {
 export type * from './meetingsAdapter';
 export { MeetingsApi } from './meetingsApi';
 export * from './meetingValues';
+export {
+  toMeetingJoin,
+  toMeetingParticipantRecord,
+  toMeetingPublicInfo,
+  type WireObject,
+} from './toMeetingRecords';

@@ -71,7 +71,8 @@ export interface MeetingJoin {
   sourceLanguage?: string;
   canChat: boolean;
   canAttachFiles: boolean;
-  canToggleTranslation: boolean;
+  /** Guests aren't told. */
+  canToggleTranslation?: boolean;
   chatControl?: MeetingControl;
   guestLanguageControl?: MeetingControl;
   filesControl?: MeetingControl;

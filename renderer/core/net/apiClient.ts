@@ -2,10 +2,9 @@ import i18next from 'i18next';
 import { API_URL } from '../constants';
 import { wait } from '../helpers';
 import { logger, urlTemplate } from '../log';
-import { getAuthToken, waitForTokenRestore } from '../session/tokenSlot';
 import { isTrustedHost } from './addresses';
 import { type ApiResult, hasAnswer, type RequestOptions, type RetryPolicy } from './apiResult';
-import { reportRefusal } from './credentials';
+import { getRequestToken, reportRefusal } from './credentials';
 import { asRecord, safeJsonParse } from './json';
 import { retryDelay } from './retryDelay';
 import { summariseErrorBody } from './summariseErrorBody';
@@ -89,7 +88,7 @@ async function prepare(url: string, options: RequestOptions): Promise<Call> {
   return {
     name: `${method} ${urlTemplate(url)}`,
     address,
-    token: requireAuth && isOwnService ? await restoredToken() : null,
+    token: requireAuth && isOwnService ? await getRequestToken() : null,
     method,
     headers,
     body,
@@ -98,11 +97,6 @@ async function prepare(url: string, options: RequestOptions): Promise<Call> {
     policy: retry ? { ...defaultRetryPolicy, ...(retry === true ? {} : retry) } : NO_RETRIES,
     endsSession: isOwnService && options.on401 !== 'resource',
   };
-}
-
-async function restoredToken(): Promise<string | null> {
-  if (!getAuthToken()) await waitForTokenRestore();
-  return getAuthToken();
 }
 
 /** Without an answer the status stays that of the attempt before, unless it was the time that ran out. */

@@ -11,7 +11,7 @@ let serviceTime = { seconds: 0, atMs: 0 };
 
 /** The session's token, else that of a guest. */
 export async function getRequestToken(): Promise<string | null> {
-  await waitForTokenRestore();
+  if (!getAuthToken()) await waitForTokenRestore();
   return getAuthToken() ?? getSocketGuestToken();
 }
 

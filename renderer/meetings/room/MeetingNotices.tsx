@@ -1,11 +1,6 @@
-import { TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
-import { useTranslation } from 'react-i18next';
-import { classNames } from '../../core/ui';
+import { type MeetingRoomEvents, TranslatorNotices } from '../../rooms';
 import { LobbyPanel } from './LobbyPanel';
 import type { Lobby } from './useLobby';
-import type { MeetingRoomEvents } from './useMeetingRoomEvents';
-import './MeetingNotices.css';
 
 interface MeetingNoticesProps {
   told: MeetingRoomEvents;
@@ -15,16 +10,9 @@ interface MeetingNoticesProps {
 
 /** What the people of a meeting must know, over its room. */
 export function MeetingNotices({ told, declaration, lobby }: MeetingNoticesProps) {
-  const { t } = useTranslation();
   return (
     <>
-      {declaration.failed && <Notice kind="error">{t('meetings.room.declareFailed')}</Notice>}
-      {told.unsupportedLanguages.length > 0 && (
-        <Notice kind="warning">{t('meetings.room.unsupportedLanguage')}</Notice>
-      )}
-      {told.translationFailures.length > 0 && (
-        <Notice kind="error">{t('meetings.room.translationFailed')}</Notice>
-      )}
+      <TranslatorNotices told={told} declarationFailed={declaration.failed} />
       <LobbyPanel
         waiting={lobby.waiting}
         deciding={lobby.deciding}
@@ -34,14 +22,5 @@ export function MeetingNotices({ told, declaration, lobby }: MeetingNoticesProps
         onDeny={lobby.deny}
       />
     </>
-  );
-}
-
-function Notice({ kind, children }: { kind: 'warning' | 'error'; children: ReactNode }) {
-  return (
-    <p role="status" className={classNames('meeting-notice', `meeting-notice-${kind}`)}>
-      <TriangleAlert size={16} />
-      {children}
-    </p>
   );
 }

@@ -5,7 +5,12 @@ import { logger } from '../../core/log';
 import { isOpenControl, namesByIdentity } from '../../core/meetings';
 import { AuthStore, useProfileLanguageOr } from '../../core/session';
 import { Button, type VoiceGender } from '../../core/ui';
-import { RoomView, useKeepScreenAwake, useOnSocketConnect } from '../../rooms';
+import {
+  RoomView,
+  useKeepScreenAwake,
+  useMeetingRoomEvents,
+  useOnSocketConnect,
+} from '../../rooms';
 import { MeetingsService } from '../../store';
 import { MeetingsStore } from '../store';
 import { isMeetingModerator } from './isMeetingModerator';
@@ -13,7 +18,6 @@ import { MeetingNotices } from './MeetingNotices';
 import type { MeetingRoomEntry, MeetingWindowEntry } from './roomEntry';
 import { useDeclareSpokenLanguage } from './useDeclareSpokenLanguage';
 import { useLobby } from './useLobby';
-import { useMeetingRoomEvents } from './useMeetingRoomEvents';
 import './MeetingRoomScreen.css';
 
 interface MeetingRoomScreenProps {

@@ -4,6 +4,7 @@ export type { TranslatedGuest } from './guestNotices';
 export { NoTranslationNotice } from './NoTranslationNotice';
 export * from './panel';
 export { autoEnableSubtitles, type SubtitlesState, toSubtitlesState } from './subtitlesState';
+export { TranslatorNotices } from './TranslatorNotices';
 export {
   entryDisplayText,
   speakerDisplayName,

@@ -31,5 +31,6 @@ export { useKeepScreenAwake } from './useKeepScreenAwake';
 export { useLatest } from './useLatest';
 export { type LiveKitRoom, useLiveKitRoom } from './useLiveKitRoom';
 export { type MeetingRoomJoin, type MeetingRoomOptions, useMeetingRoom } from './useMeetingRoom';
+export { type MeetingRoomEvents, useMeetingRoomEvents } from './useMeetingRoomEvents';
 export { type MicrophoneHandlers, useMicrophoneWatch } from './useMicrophoneWatch';
 export { ROOM_PARTICIPANT_EVENTS, useRemoteParticipants } from './useRemoteParticipants';

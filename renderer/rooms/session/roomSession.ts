@@ -62,7 +62,7 @@ export function buildRoomSession(join: MeetingJoin, listenLanguage: string): Roo
     myRole: join.role,
     people: join.activeParticipants,
     guestLanguageControl: join.guestLanguageControl,
-    soyInvitado: Boolean(join.guestJwt),
+    soyInvitado: join.identityKind === 'guest',
     canChat: join.canChat !== false,
     canAttachFiles: join.canAttachFiles !== false,
     canToggleTranslation: join.canToggleTranslation,

@@ -1,5 +1,5 @@
-import { noticeStore } from '../core/notices';
-import { Toast } from '../core/ui';
+import { noticeStore } from '../../notices';
+import { Toast } from './Toast';
 
 /** Shows the window's one passing notice. */
 export function NoticeToast() {

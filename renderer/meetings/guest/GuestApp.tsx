@@ -1,0 +1,71 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Spinner } from '../../core/ui';
+import { GuestJoinForm, OpenChooser } from './entry';
+import { GuestStay } from './GuestStay';
+import type { GuestEntry } from './guestEntry';
+import {
+  isDesktopLikeScreen,
+  type JoinLink,
+  parseJoinLink,
+  readClientPreference,
+  readLaunchUrl,
+} from './launch';
+import { UnavailablePage } from './UnavailablePage';
+import { useMeetingInfo } from './useMeetingInfo';
+import './GuestApp.css';
+
+/** From the link to a meeting into its room, for people without an account. */
+export function GuestApp() {
+  const { t } = useTranslation();
+  const [joinLink] = useState(() => parseJoinLink(readLaunchUrl()));
+  if (joinLink) return <MeetingByLink joinLink={joinLink} />;
+  return (
+    <main className="guest-page">
+      <p role="alert">{t('guest.errors.badLink')}</p>
+    </main>
+  );
+}
+
+function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
+  const { joinCode, inviteToken, language } = joinLink;
+  const { loading, meeting, error, readAgain, refresh } = useMeetingInfo(joinCode);
+  const [showChooser, setShowChooser] = useState(
+    () => isDesktopLikeScreen() && readClientPreference() !== 'browser',
+  );
+  const [guest, setGuest] = useState<GuestEntry>();
+
+  if (guest && meeting) {
+    return (
+      <GuestStay
+        entry={guest}
+        meeting={meeting}
+        onMeetingChange={refresh}
+        onReconnected={readAgain}
+        onLeave={() => setGuest(undefined)}
+      />
+    );
+  }
+  if (loading) {
+    return (
+      <main className="guest-page">
+        <Spinner size={32} />
+      </main>
+    );
+  }
+  if (error || !meeting) return <UnavailablePage error={error} />;
+  if (showChooser) {
+    const { title } = meeting;
+    return (
+      <OpenChooser joinLink={joinLink} title={title} onBrowser={() => setShowChooser(false)} />
+    );
+  }
+  return (
+    <GuestJoinForm
+      meeting={meeting}
+      inviteToken={inviteToken}
+      suggestedLanguage={language}
+      onJoined={setGuest}
+    />
+  );
+}

@@ -1,0 +1,173 @@
+import { lazy, Suspense, useState } from 'react';
+import { LanguageCodesProvider } from '../../core/configuration';
+import { GuestCredentialStore } from '../../core/meetings';
+import { setSocketGuestToken } from '../../core/session';
+import { ErrorBoundary, Spinner } from '../../core/ui';
+import { buildRoomSession, sendClientReport, useMeetingRoomEvents } from '../../rooms/entrance';
+import {
+  checkAdmission,
+  type GuestMeetingInfo,
+  isDenialForMe,
+  type RenewedPass,
+  readRefreshedGuestJwt,
+  requestGuestToken,
+  sendGuestLeave,
+} from './api';
+import type { GuestEntry, GuestPreferences } from './guestEntry';
+import {
+  type LobbyPhase,
+  LobbyScreen,
+  useAdmissionPolling,
+  useGuestMeetingEvents,
+  useOnReconnect,
+  useStuckTimer,
+} from './lobby';
+import { RoomChunkError } from './RoomChunkError';
+
+/** The room's code is large, and whoever isn't let in needs none of it. */
+const GuestRoomScreen = lazy(() => import('./room/GuestRoomScreen'));
+
+const LOBBY_STUCK_AFTER_MS = 30_000;
+/** What shows when several things have happened: the last of them. */
+const PHASES: LobbyPhase[] = ['waiting', 'denied', 'ended', 'failed'];
+
+interface GuestStayProps {
+  entry: GuestEntry;
+  meeting: GuestMeetingInfo;
+  /** It may have another title now, or another setting. */
+  onMeetingChange(): void;
+  /** The line to the service is back. */
+  onReconnected(): void;
+  /** Back to the form. */
+  onLeave(): void;
+}
+
+/** One guest in one meeting, from the lobby to the end of their stay. */
+export function GuestStay(props: GuestStayProps) {
+  const { entry, meeting, onMeetingChange, onLeave } = props;
+  const { joinCode, title, translationEnabled } = meeting;
+  const [guest, setGuest] = useState(entry);
+  const [phase, setPhase] = useState<LobbyPhase>('waiting');
+  const { meetingId, guestJwt, participantIdentity, session, preferences } = guest;
+  const isWaiting = !session && phase === 'waiting';
+
+  const moveOn = (next: LobbyPhase) =>
+    setPhase((now) => (PHASES.indexOf(next) > PHASES.indexOf(now) ? next : now));
+  const change = (changes: Partial<GuestPreferences>) =>
+    setGuest((now) => ({ ...now, preferences: { ...now.preferences, ...changes } }));
+  const renewPass = ({ guestJwt, guestJwtExpiresAt }: RenewedPass) => {
+    setGuest((now) => ({
+      ...now,
+      guestJwt,
+      guestJwtExpiresAt: guestJwtExpiresAt ?? now.guestJwtExpiresAt,
+    }));
+    GuestCredentialStore.saveGuestPass(joinCode, guestJwt, participantIdentity, guestJwtExpiresAt);
+    // The line stays as it is; should it break, it comes back with the new one.
+    setSocketGuestToken(guestJwt);
+  };
+
+  /** Whether the admission is one for this guest. */
+  const enter = (admission: unknown): boolean => {
+    if (session) return true;
+    const join = checkAdmission(admission, guest);
+    if (!join) return false;
+    try {
+      const opened = buildRoomSession(join, preferences.listenLanguage);
+      setGuest((now) => (now.session ? now : { ...now, session: opened }));
+      const pass = readRefreshedGuestJwt(admission);
+      if (pass) renewPass(pass);
+    } catch {
+      moveOn('failed');
+    }
+    return true;
+  };
+
+  const told = useMeetingRoomEvents(meetingId);
+  const socket = useGuestMeetingEvents(entry.guestJwt, meetingId, {
+    onAdmitted: enter,
+    onDenied: (denial) => isDenialForMe(denial, guest) && moveOn('denied'),
+    onUpdated: onMeetingChange,
+    onEnded: () => moveOn('ended'),
+  });
+  const { isConnected, hasConnected, retrySocket } = socket;
+  useOnReconnect(isConnected, props.onReconnected);
+
+  const report = (error: string) => sendClientReport(meetingId, 'lobby_socket', error, guestJwt);
+  const { stuck, reset } = useStuckTimer(isWaiting && !isConnected, LOBBY_STUCK_AFTER_MS, () =>
+    report('socket_not_connected'),
+  );
+  useAdmissionPolling({
+    waiting: isWaiting,
+    joinCode,
+    guestJwt,
+    spokenLanguage: preferences.spokenLanguage,
+    listenLanguage: preferences.listenLanguage,
+    socketConnected: isConnected,
+    onAnswer(verdict) {
+      if (verdict.kind === 'admitted' && !enter(verdict.raw)) moveOn('failed');
+      if (verdict.kind === 'denied' || verdict.kind === 'ended') moveOn(verdict.kind);
+    },
+    onStruggling: (error) => report(`poll_${error}`),
+  });
+
+  const changeListenLanguage = async (listenLanguage: string) => {
+    if (!guestJwt) return;
+    const { spokenLanguage } = preferences;
+    const request = { joinCode, spokenLanguage, listenLanguage, guestJwt };
+    const { success, data: pass, error } = await requestGuestToken(request);
+    if (!success) {
+      console.warn('[Invitado] El servidor no aceptó el idioma de escucha:', error);
+      throw new Error(error || 'LISTEN_LANGUAGE_REJECTED');
+    }
+    if (pass) renewPass(pass);
+  };
+
+  if (!session) {
+    return (
+      <LobbyScreen
+        phase={phase}
+        title={title}
+        startsAt={meeting.startsAt}
+        name={guest.displayName}
+        spokenLanguage={preferences.spokenLanguage}
+        voiceGender={preferences.voiceGender}
+        isConnected={isConnected}
+        hasConnected={hasConnected}
+        stuck={stuck}
+        onRetryConnection={() => {
+          reset();
+          retrySocket();
+        }}
+        onRetry={onLeave}
+      />
+    );
+  }
+  return (
+    <ErrorBoundary fallback={<RoomChunkError />}>
+      <Suspense fallback={<RoomLoading />}>
+        <LanguageCodesProvider codes={guest.languagesOnOffer}>
+          <GuestRoomScreen
+            guest={guest}
+            session={session}
+            title={title}
+            translationEnabled={translationEnabled}
+            told={told}
+            onPreferencesChange={change}
+            onListenLanguageChange={changeListenLanguage}
+            onReconnected={onMeetingChange}
+            onLeave={onLeave}
+            onHangUp={() => sendGuestLeave(meetingId, guestJwt)}
+          />
+        </LanguageCodesProvider>
+      </Suspense>
+    </ErrorBoundary>
+  );
+}
+
+function RoomLoading() {
+  return (
+    <main className="guest-page">
+      <Spinner size={32} />
+    </main>
+  );
+}

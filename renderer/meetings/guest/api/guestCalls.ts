@@ -1,0 +1,121 @@
+import { API_URL } from '../../../core/constants';
+import { GuestCredentialStore } from '../../../core/meetings';
+import { timedFetch } from '../../../core/net';
+import { bearer, GUEST_TIMEOUT_MS, type GuestCallResult, guestFetch } from './guestFetch';
+import {
+  type GuestMeetingInfo,
+  type GuestMeetingJoin,
+  type RenewedPass,
+  readRefreshedGuestJwt,
+  toGuestJoin,
+  toGuestMeetingInfo,
+} from './guestRecords';
+
+const MEETINGS = '/scheduled-meetings';
+
+export function fetchPublicMeeting(joinCode: string): Promise<GuestCallResult<GuestMeetingInfo>> {
+  return guestFetch(`${byCode(joinCode)}/public`, {
+    read: (meeting) => toGuestMeetingInfo(joinCode, meeting),
+  });
+}
+
+interface GuestJoinRequest {
+  joinCode: string;
+  displayName: string;
+  spokenLanguage: string;
+  listenLanguage: string;
+  passcode?: string;
+  inviteToken?: string;
+}
+
+/** Who was there before under this name comes back as the same guest. */
+export async function guestJoin(
+  request: GuestJoinRequest,
+): Promise<GuestCallResult<GuestMeetingJoin>> {
+  const { joinCode, displayName } = request;
+  const result = await guestFetch(`${byCode(joinCode)}/guest-join`, {
+    method: 'POST',
+    body: {
+      display_name: displayName,
+      spoken_language: request.spokenLanguage,
+      listen_language: request.listenLanguage,
+      passcode: request.passcode || undefined,
+      invite_token: request.inviteToken,
+      guest_jwt: GuestCredentialStore.readGuestPass(joinCode, displayName),
+    },
+    part: 'join',
+    read: (join, { languages }) => ({
+      ...toGuestJoin(join),
+      languagesOnOffer: Object.keys(languages ?? {}),
+    }),
+  });
+  const { guestJwt, guestJwtExpiresAt, participantIdentity } = result.data ?? {};
+  if (guestJwt && participantIdentity) {
+    GuestCredentialStore.saveGuestPass(
+      joinCode,
+      guestJwt,
+      participantIdentity,
+      guestJwtExpiresAt,
+      displayName,
+    );
+  }
+  return result;
+}
+
+interface TokenRequest {
+  joinCode: string;
+  spokenLanguage: string;
+  listenLanguage: string;
+  guestJwt: string;
+}
+
+/** Has the guest listen in another language. */
+export function requestGuestToken(
+  request: TokenRequest,
+): Promise<GuestCallResult<RenewedPass | null>> {
+  return askForToken(request, readRefreshedGuestJwt);
+}
+
+/** Asks whether the guest may come in. */
+export function pollGuestToken(request: TokenRequest): Promise<GuestCallResult<unknown>> {
+  return askForToken(request, (payload) => payload);
+}
+
+export function declareGuestLanguage(
+  meetingId: string,
+  language: string,
+  guestJwt: string,
+  gender?: string,
+): Promise<GuestCallResult<void>> {
+  return guestFetch(`${MEETINGS}/${encodeURIComponent(meetingId)}/declare-language`, {
+    method: 'POST',
+    body: { language, gender },
+    guestJwt,
+  });
+}
+
+/** Arrives also when the page closes right after; nobody waits for it. */
+export function sendGuestLeave(meetingId: string | undefined, guestJwt: string | undefined): void {
+  if (!meetingId || !guestJwt) return;
+  timedFetch(
+    `${API_URL}${MEETINGS}/${encodeURIComponent(meetingId)}/guest-leave`,
+    { method: 'POST', headers: bearer(guestJwt), keepalive: true },
+    GUEST_TIMEOUT_MS,
+  ).catch(() => {});
+}
+
+function askForToken<Data>(
+  { joinCode, spokenLanguage, listenLanguage, guestJwt }: TokenRequest,
+  read: (payload: unknown) => Data,
+): Promise<GuestCallResult<Data>> {
+  const query = new URLSearchParams({
+    code: joinCode,
+    spoken_language: spokenLanguage,
+    listen_language: listenLanguage,
+  });
+  return guestFetch(`${MEETINGS}/token?${query}`, { guestJwt, read });
+}
+
+function byCode(joinCode: string): string {
+  return `${MEETINGS}/by-code/${encodeURIComponent(joinCode)}`;
+}

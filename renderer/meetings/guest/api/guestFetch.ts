@@ -1,0 +1,66 @@
+import { API_URL } from '../../../core/constants';
+import type { WireObject } from '../../../core/meetings';
+import { asRecord, fetchWithTimeout } from '../../../core/net';
+
+/** Never thrown: whoever asks reads the reason in `error`. */
+export interface GuestCallResult<Data> {
+  success: boolean;
+  data?: Data;
+  /** The service's code, or one of this page's own. */
+  error?: string;
+  message?: string;
+  /** Absent when no answer came. */
+  status?: number;
+}
+
+export interface GuestRequest<Data> {
+  method?: 'POST';
+  body?: object;
+  guestJwt?: string;
+  /** Without it the answer's content doesn't matter. */
+  read?(payload: WireObject, whole: WireObject): Data;
+  /** The object inside the answer that `read` gets first. */
+  part?: string;
+}
+
+export const GUEST_TIMEOUT_MS = 15_000;
+
+/** A guest has no session: nothing is tried again, and no refusal signs anybody out. */
+export async function guestFetch<Data = void>(
+  path: string,
+  { method, body, guestJwt, read, part }: GuestRequest<Data> = {},
+): Promise<GuestCallResult<Data>> {
+  const headers = { 'Content-Type': 'application/json', ...bearer(guestJwt) };
+  try {
+    return await fetchWithTimeout(
+      API_URL + path,
+      { method, headers, body: body && JSON.stringify(body) },
+      async (answer) => {
+        const envelope = asRecord(await answer.json().catch(() => null));
+        const { status } = answer;
+        if (!answer.ok || envelope.success !== true) {
+          const error = toText(envelope.error) ?? `HTTP_${status}`;
+          return { success: false, error, message: toText(envelope.message), status };
+        }
+        const payload = (envelope.data ?? envelope) as WireObject;
+        const wanted = part ? payload[part] : payload;
+        if (part && (typeof wanted !== 'object' || wanted === null)) {
+          return { success: false, error: 'MEETING_BAD_RESPONSE' };
+        }
+        return { success: true, data: read?.(wanted, payload), status };
+      },
+      GUEST_TIMEOUT_MS,
+    );
+  } catch (failure) {
+    const isTimeout = (failure as Error | null)?.name === 'TimeoutError';
+    return { success: false, error: isTimeout ? 'SERVER_TIMEOUT' : 'SERVER_UNREACHABLE' };
+  }
+}
+
+export function bearer(guestJwt: string | undefined): Record<string, string> {
+  return guestJwt ? { Authorization: `Bearer ${guestJwt}` } : {};
+}
+
+function toText(value: unknown): string | undefined {
+  return typeof value === 'string' ? value || undefined : undefined;
+}

@@ -1,0 +1,72 @@
+import {
+  type MeetingJoin,
+  type MeetingParticipantRecord,
+  type MeetingPublicInfo,
+  toMeetingJoin,
+  toMeetingParticipantRecord,
+  toMeetingPublicInfo,
+  type WireObject,
+} from '../../../core/meetings';
+import { asRecord } from '../../../core/net';
+
+export interface GuestMeetingInfo extends MeetingPublicInfo {
+  /** Codes of the languages that the meeting offers. */
+  languagesOnOffer: string[];
+}
+
+export interface GuestMeetingJoin extends MeetingJoin {
+  languagesOnOffer: string[];
+}
+
+/** A guest's credential, as far as an answer brings a new one. */
+export interface RenewedPass {
+  guestJwt: string;
+  guestJwtExpiresAt?: number;
+}
+
+export function toGuestMeetingInfo(joinCode: string, meeting: WireObject): GuestMeetingInfo {
+  return {
+    ...toMeetingPublicInfo(joinCode, meeting),
+    languagesOnOffer: Object.keys(asRecord(meeting.languages)),
+  };
+}
+
+/** What a member may do in a meeting is told to members only; of a guest, the service decides each time. */
+export function toGuestJoin(join: WireObject): MeetingJoin {
+  return {
+    ...toMeetingJoin({ ...join, active_participants: [] }),
+    identityKind: 'guest',
+    sourceLanguage: undefined,
+    canChat: true,
+    canAttachFiles: true,
+    canToggleTranslation: undefined,
+    chatControl: undefined,
+    filesControl: undefined,
+    guestLanguageControl: undefined,
+    activeParticipants: parseActiveParticipants(join.active_participants),
+    guestJwtExpiresAt: readExpiry(join.guest_jwt_expires_at),
+  };
+}
+
+/** In a room, people are who they are there: their accounts and addresses are no guest's business. */
+export function parseActiveParticipants(list: unknown): MeetingParticipantRecord[] {
+  if (!Array.isArray(list)) return [];
+  return list
+    .filter((entry) => typeof entry === 'object' && entry !== null)
+    .map((entry: WireObject) => {
+      const record = toMeetingParticipantRecord(entry);
+      const key = record.participantIdentity ?? record.userId ?? '';
+      return { ...record, key, email: undefined, rsvp: undefined };
+    });
+}
+
+export function readRefreshedGuestJwt(payload: unknown): RenewedPass | null {
+  const { guest_jwt: guestJwt, guest_jwt_expires_at: expiresAt } = asRecord(payload);
+  if (typeof guestJwt !== 'string' || guestJwt === '') return null;
+  return { guestJwt, guestJwtExpiresAt: readExpiry(expiresAt) };
+}
+
+/** A pass that has run out as it arrives: then this computer's clock is wrong, and can't watch over it. */
+function readExpiry(expiresAt: unknown): number | undefined {
+  return typeof expiresAt === 'number' && expiresAt > Date.now() ? expiresAt : undefined;
+}

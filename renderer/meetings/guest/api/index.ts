@@ -1,0 +1,13 @@
+export { checkAdmission, isDenialForMe } from './admissions';
+export {
+  declareGuestLanguage,
+  fetchPublicMeeting,
+  guestJoin,
+  pollGuestToken,
+  requestGuestToken,
+  sendGuestLeave,
+} from './guestCalls';
+export { readGuestChoices, saveGuestChoices } from './guestChoices';
+export type { GuestCallResult } from './guestFetch';
+export { type GuestMeetingInfo, type RenewedPass, readRefreshedGuestJwt } from './guestRecords';
+export { type PassState, usePassState } from './usePassState';

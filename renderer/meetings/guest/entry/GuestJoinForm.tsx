@@ -1,0 +1,129 @@
+import { type FormEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button, Input, MediaPreview, useMediaPreview, VoiceGenderPicker } from '../../../core/ui';
+import { type GuestMeetingInfo, readGuestChoices } from '../api';
+import { GuestHeader } from '../GuestHeader';
+import type { GuestEntry } from '../guestEntry';
+import { pickDefaultLanguage } from './guestLanguages';
+import { joinErrorKey } from './joinErrors';
+import { LanguageSelect } from './LanguageSelect';
+import { useGuestJoin } from './useGuestJoin';
+import './GuestJoinForm.css';
+
+const MIN_GUEST_NAME_LENGTH = 2;
+const MAX_GUEST_NAME_LENGTH = 60;
+
+interface GuestJoinFormProps {
+  meeting: GuestMeetingInfo;
+  /** Takes the place of the passcode. */
+  inviteToken?: string;
+  suggestedLanguage?: string;
+  onJoined(entry: GuestEntry): void;
+}
+
+/** The last look in the mirror, and all that a meeting has to know of a guest. */
+export function GuestJoinForm(props: GuestJoinFormProps) {
+  const { meeting, inviteToken, onJoined } = props;
+  const { joinCode, translationEnabled } = meeting;
+  const { t, i18n } = useTranslation();
+  const preview = useMediaPreview();
+  const { join, busy, error } = useGuestJoin({ joinCode, inviteToken }, onJoined);
+
+  const [remembered] = useState(() => readGuestChoices(joinCode));
+  const [name, setName] = useState(remembered?.displayName ?? '');
+  const [passcode, setPasscode] = useState('');
+  const [voiceGender, setVoiceGender] = useState(remembered?.voiceGender);
+  const [spokenLanguage, setSpokenLanguage] = useState(() =>
+    pickDefaultLanguage(
+      remembered?.spokenLanguage ?? props.suggestedLanguage,
+      meeting.languages,
+      i18n.language,
+      meeting.languagesOnOffer,
+    ),
+  );
+  const displayName = name.trim();
+  const lacksVoice = translationEnabled && !voiceGender;
+  const isReady = displayName.length >= MIN_GUEST_NAME_LENGTH && !lacksVoice;
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!isReady) return;
+    const { micEnabled, cameraEnabled } = preview;
+    const listenLanguage = spokenLanguage;
+    const preferences = {
+      spokenLanguage,
+      listenLanguage,
+      voiceGender,
+      micEnabled,
+      cameraEnabled,
+    };
+    void join({ displayName, passcode, preferences });
+  };
+
+  return (
+    <main className="guest-join">
+      <MediaPreview
+        {...preview}
+        className="guest-join-preview"
+        deniedMessage={t('guest.mediaDenied')}
+      />
+      <div className="guest-join-sheet">
+        <form className="guest-join-form" onSubmit={submit}>
+          <GuestHeader title={meeting.title} />
+          <Input
+            label={t('guest.yourName')}
+            placeholder={t('guest.namePlaceholder')}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+            maxLength={MAX_GUEST_NAME_LENGTH}
+            autoComplete="name"
+            autoFocus
+          />
+          <LanguageSelect
+            label={t('guest.language')}
+            hint={t(translationEnabled ? 'guest.languageHint' : 'guest.languageHintSubtitles')}
+            value={spokenLanguage}
+            onChange={setSpokenLanguage}
+            allowed={meeting.languages}
+            catalogue={meeting.languagesOnOffer}
+          />
+          {translationEnabled && (
+            <VoiceGenderPicker
+              label={t('guest.voice')}
+              hint={t('guest.voiceHint')}
+              maleLabel={t('guest.voiceMale')}
+              femaleLabel={t('guest.voiceFemale')}
+              value={voiceGender}
+              onChange={setVoiceGender}
+            />
+          )}
+          {meeting.requiresPasscode && !inviteToken && (
+            <Input
+              label={t('meetings.share.passcode')}
+              className="guest-passcode"
+              value={passcode}
+              onChange={(event) => setPasscode(event.target.value.toUpperCase())}
+              placeholder="K7M2QF"
+              maxLength={6}
+              autoComplete="off"
+              spellCheck={false}
+              dir="ltr"
+            />
+          )}
+          {error && (
+            <p className="guest-join-error" role="alert">
+              {t(joinErrorKey(error))} <small dir="ltr">({error})</small>
+            </p>
+          )}
+          {lacksVoice && <p className="guest-join-note">{t('guest.voiceRequired')}</p>}
+          <Button type="submit" variant="primary" size="lg" disabled={!isReady} isLoading={busy}>
+            {t(busy ? 'guest.joining' : 'guest.join')}
+          </Button>
+          {meeting.lobbyEnabled && (
+            <p className="guest-join-note guest-join-lobby">{t('guest.lobbyNotice')}</p>
+          )}
+        </form>
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,2 @@
+export { GuestJoinForm } from './GuestJoinForm';
+export { OpenChooser } from './OpenChooser';

@@ -1,0 +1,26 @@
+import type { VoiceGender } from '../../core/ui';
+import type { RoomSession } from '../../rooms/entrance';
+
+/** Somebody whom the meeting has taken in, into its lobby at least. */
+export interface GuestEntry {
+  meetingId: string;
+  displayName: string;
+  /** Under which the service knows this guest in the meeting. */
+  participantIdentity: string;
+  /** The guest's pass. Who has none is in the room, and can do no more than be there. */
+  guestJwt?: string;
+  guestJwtExpiresAt?: number;
+  /** Codes. */
+  languagesOnOffer: string[];
+  /** Absent while the guest waits. */
+  session?: RoomSession;
+  preferences: GuestPreferences;
+}
+
+export interface GuestPreferences {
+  spokenLanguage: string;
+  listenLanguage: string;
+  voiceGender?: VoiceGender;
+  micEnabled: boolean;
+  cameraEnabled: boolean;
+}

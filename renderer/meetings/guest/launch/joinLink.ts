@@ -1,0 +1,23 @@
+export interface JoinLink {
+  /** Nine digits. */
+  joinCode: string;
+  /** Lets in the person to whom the link was sent, without a passcode. */
+  inviteToken?: string;
+  /** What the person may speak; a proposal of whoever sent the link. */
+  language?: string;
+}
+
+const PATH = /^\/j\/(\d{9})\/?$/;
+
+/** Null for an address that leads to no meeting. */
+export function parseJoinLink(address: string): JoinLink | null {
+  if (!URL.canParse(address)) return null;
+  const { pathname, searchParams } = new URL(address);
+  const joinCode = PATH.exec(pathname)?.[1];
+  if (!joinCode) return null;
+  return {
+    joinCode,
+    inviteToken: searchParams.get('t') || undefined,
+    language: searchParams.get('lang') || undefined,
+  };
+}

@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { DialogHost, NoticeToast } from '../../../core/ui';
+import { RoomView, TranslatorNotices } from '../../../rooms';
+import type { MeetingRoomEvents, RoomSession } from '../../../rooms/entrance';
+import { type PassState, usePassState } from '../api';
+import type { GuestEntry, GuestPreferences } from '../guestEntry';
+import { useDeclareLanguage } from './useDeclareLanguage';
+import './GuestRoomScreen.css';
+
+interface GuestRoomScreenProps {
+  guest: GuestEntry;
+  session: RoomSession;
+  title: string;
+  translationEnabled: boolean;
+  told: MeetingRoomEvents;
+  onPreferencesChange(changes: Partial<GuestPreferences>): void;
+  /** When it rejects, the guest goes on listening in the language before. */
+  onListenLanguageChange(language: string): Promise<void>;
+  /** The room came back after a loss. */
+  onReconnected(): void;
+  /** The guest is out of the room, whatever the reason. */
+  onLeave(): void;
+  /** The guest wants to be out; `onLeave` follows. */
+  onHangUp(): void;
+}
+
+/** The same room that members see, with what only a guest has to know. */
+export default function GuestRoomScreen(props: GuestRoomScreenProps) {
+  const { guest, session, told, translationEnabled, onPreferencesChange, onLeave } = props;
+  const { meetingId, guestJwt, preferences } = guest;
+  const { spokenLanguage, listenLanguage, voiceGender } = preferences;
+  const [reconnections, setReconnections] = useState(0);
+  const declaration = useDeclareLanguage({
+    meetingId,
+    guestJwt,
+    spokenLanguage,
+    voiceGender,
+    translationActive: translationEnabled,
+    reconnections,
+  });
+  const passState = usePassState(guest.guestJwtExpiresAt);
+
+  return (
+    <div className="guest-room">
+      {passState !== 'ok' && <PassBanner state={passState} onRejoin={onLeave} />}
+      <RoomView
+        session={session}
+        meetingId={meetingId}
+        title={props.title}
+        listenLanguage={listenLanguage}
+        spokenLanguage={spokenLanguage}
+        translationEnabled={translationEnabled}
+        voiceGender={voiceGender}
+        participantNames={told.participantNames}
+        knownLanguages={told.declaredLanguages}
+        initialMicEnabled={preferences.micEnabled}
+        initialCameraEnabled={preferences.cameraEnabled}
+        overlay={<TranslatorNotices told={told} declarationFailed={declaration.failed} />}
+        onSpokenLanguageChange={(language) => onPreferencesChange({ spokenLanguage: language })}
+        onVoiceGenderChange={(gender) => onPreferencesChange({ voiceGender: gender })}
+        onListenLanguageChange={props.onListenLanguageChange}
+        onReconnected={() => {
+          setReconnections((count) => count + 1);
+          props.onReconnected();
+        }}
+        onLeave={() => onLeave()}
+        onHangUp={props.onHangUp}
+      />
+      <NoticeToast />
+      <DialogHost />
+    </div>
+  );
+}
+
+function PassBanner(props: { state: Exclude<PassState, 'ok'>; onRejoin(): void }) {
+  const { state, onRejoin } = props;
+  const { t } = useTranslation();
+  return (
+    <p className={`guest-pass guest-pass-${state}`} role="status">
+      {t(state === 'expired' ? 'guest.passExpired' : 'guest.passExpiring')}{' '}
+      <button type="button" onClick={onRejoin}>
+        {t('guest.passRejoin')}
+      </button>
+    </p>
+  );
+}

@@ -1,0 +1,80 @@
+import { fileURLToPath } from 'node:url';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import es from '../../locales/es.json';
+import { startTestService, type TestService } from '../../service/testing';
+import { type Caller, startCaller } from '../calls/caller';
+import { startGuestBrowser } from './guestBrowser';
+
+// A busy machine may need it; a fast one never waits for it.
+vi.setConfig({ testTimeout: 180_000 });
+
+const TITLE = 'Revisión del catálogo';
+const HOUR = 3_600_000;
+const { guest: texts, meetings, call } = es;
+
+let service: TestService;
+let browser: Awaited<ReturnType<typeof startGuestBrowser>>;
+let ana: Caller;
+let link: string;
+let passcode: string;
+
+beforeAll(async () => {
+  const guestPageFolder = fileURLToPath(new URL('../../dist', import.meta.url));
+  service = await startTestService({ guestPageFolder });
+  const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
+  const now = Date.now();
+  const created = await service.request('POST', '/api/scheduled-meetings', {
+    token: user.token,
+    body: { title: TITLE, starts_at: now, ends_at: now + HOUR, require_passcode: true },
+  });
+  link = created.body.data.meeting.join_url;
+  passcode = created.body.data.passcode;
+  [browser, ana] = await Promise.all([
+    startGuestBrowser('fr'),
+    startCaller(service.origin, user, 'es'),
+  ]);
+});
+
+afterAll(async () => {
+  await Promise.all([browser?.quit(), ana?.quit()]);
+  await service?.close();
+});
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+it('brings somebody without an account from the link to talking, out and in again', async () => {
+  await ana.main.getByRole('link', { name: ana.texts.tabs.meetings, exact: true }).first().click();
+  await ana.main.getByRole('main').getByText(TITLE).first().click();
+  await ana.press(ana.main, meetings.actions.join);
+  await ana.press(ana.main, meetings.prejoin.join);
+  const room = await ana.window('meetingWindow');
+
+  const page = await browser.open(`${link}?lang=fr`);
+  await page.getByRole('button', { name: texts.open.browser }).click();
+  await page.getByLabel(texts.yourName).fill('Zoe');
+  await page.getByRole('radio', { name: texts.voiceFemale }).check();
+  const code = page.getByLabel(meetings.share.passcode);
+  await code.fill('000000');
+  await press(page, texts.join);
+  await page.getByText(texts.errors.wrongPasscode).waitFor();
+  await code.fill(passcode.toLowerCase());
+  await press(page, texts.join);
+
+  await page.getByText(texts.lobbyWaiting).waitFor();
+  await ana.press(room, meetings.lobby.deny);
+  await page.getByText(texts.lobbyDenied).waitFor();
+  await press(page, texts.lobbyRetry);
+  await code.fill(passcode);
+  await press(page, texts.join);
+  await ana.press(room, meetings.lobby.admit);
+  await Promise.all([ana.hears(room, 10, 100), ana.hears(page, 10, 100)]);
+
+  await press(page, call.hangUp);
+  await room.getByText(`${meetings.details.participants}: 1`).waitFor();
+  expect(await page.getByLabel(texts.yourName).inputValue()).toBe('Zoe');
+  await code.fill(passcode);
+  // Nobody has to be asked twice about the same guest.
+  await press(page, texts.join);
+  await room.getByText(`${meetings.details.participants}: 2`).waitFor();
+});

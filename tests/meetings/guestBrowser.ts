@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContextOptions, chromium } from 'playwright-core';
+import { findEngine } from '../../shell/engine';
+import { keepPlayers, writeSpeech } from '../calls/caller';
+
+/** A plain browser, whose person speaks all the time and has never heard of Tavio. */
+export async function startGuestBrowser(language: string) {
+  const folder = mkdtempSync(join(tmpdir(), 'tavio-guest-'));
+  const browser = await chromium.launch({
+    executablePath: findEngine(process.env.PATH ?? ''),
+    args: [
+      '--use-fake-ui-for-media-stream',
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-audio-capture=${writeSpeech(folder, language)}`,
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
+  });
+  return {
+    /** In a profile of its own. */
+    async open(address: string, options: BrowserContextOptions = {}) {
+      const context = await browser.newContext(options);
+      await context.addInitScript(keepPlayers);
+      const page = await context.newPage();
+      await page.goto(address);
+      return page;
+    },
+    async quit(): Promise<void> {
+      await browser.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
