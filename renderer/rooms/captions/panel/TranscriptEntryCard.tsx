@@ -20,17 +20,29 @@ export const TranscriptEntryCard = memo(function TranscriptEntryCard(
   props: TranscriptEntryCardProps,
 ) {
   const { entry, name, position, listenLanguage, locale } = props;
-  const { originalText, sourceLanguage = '', translations, timestamp, isMine } = entry;
-  const { t } = useTranslation();
-  const { background } = useTheme().theme.colors;
-  const color = speakerColor(name, { sobreFondoOscuro: isDarkColor(background) });
-  const text = entryDisplayText(entry);
   return (
     <article
       {...transcriptMarkers(entry, listenLanguage)}
       className={classNames('transcript-card', position === 0 && 'transcript-card-newest')}
       style={{ opacity: opacityAt(position) }}
     >
+      <Words entry={entry} name={name} locale={locale} />
+    </article>
+  );
+});
+
+/** Stay as they are while the card moves down. */
+const Words = memo(function Words(
+  props: Pick<TranscriptEntryCardProps, 'entry' | 'name' | 'locale'>,
+) {
+  const { entry, name, locale } = props;
+  const { originalText, sourceLanguage = '', translations, timestamp, isMine } = entry;
+  const { t } = useTranslation();
+  const { background } = useTheme().theme.colors;
+  const color = speakerColor(name, { sobreFondoOscuro: isDarkColor(background) });
+  const text = entryDisplayText(entry);
+  return (
+    <>
       <header style={{ color }}>
         <span className="transcript-card-name" dir="auto">
           {name}
@@ -52,7 +64,7 @@ export const TranscriptEntryCard = memo(function TranscriptEntryCard(
         </p>
       ))}
       <time dateTime={new Date(timestamp).toISOString()}>{formatTimeHMS(timestamp, locale)}</time>
-    </article>
+    </>
   );
 });
 
