@@ -5,6 +5,7 @@ import type { Database as Connection } from 'better-sqlite3-multiple-ciphers';
 import { vi } from 'vitest';
 import { members, type RequestChannel } from '../../bridge';
 import { createAccountFiles, DATA_FOLDERS } from '../../main/files';
+import { registerRecordings } from '../../main/recordings';
 import { DatabaseManager, registerDatabase } from '../../main/store';
 import { AuthStore } from '../../renderer/core/session';
 import { openAccountDatabase } from '../../renderer/store';
@@ -19,6 +20,7 @@ const TABLES = [
   'group_members_cache',
   'meetings',
   'meeting_participants',
+  'meeting_recordings',
 ];
 
 export type TestStore = ReturnType<typeof openStore>;
@@ -33,11 +35,15 @@ export function openStore() {
   const { esDeLosDatos } = files;
   const database = new DatabaseManager({ userData, keyStore: shell.keyStore, esDeLosDatos });
   registerDatabase(shell, { database, files, dataFolders: DATA_FOLDERS });
+  const jobs = { protocol: 'http://', host: 'localhost:1', domain: 'localhost' };
+  registerRecordings(shell, { files, mainWindow: () => window, jobs });
   shell.ipc.handle('persistent-store:set', () => ({ success: true }));
   const window = shell.windows.create();
 
   const store = {
     database,
+    /** Where recordings are sent to. */
+    jobs,
     /** Runs when the main process has answered, before the page learns of it. */
     afterAnswer: async (_channel: RequestChannel): Promise<void> => {},
 
