@@ -26,6 +26,7 @@ export {
 
 // Meetings
 export {
+  ActasScreen,
   MeetingChatScreen,
   MeetingComposer,
   MeetingDetailsScreen,
@@ -34,7 +35,6 @@ export {
   MeetingRoomScreen,
   MeetingsScreen,
 } from '../meetings';
-export const ActasScreen = () => <PlainPage title="tabs.actas" />;
 
 // Calls
 export {

@@ -4,6 +4,6 @@ export { MeetingComposer } from './composer';
 export { MeetingDetailsScreen } from './details';
 export { forgetMeetings } from './forgetMeetings';
 export { MeetingLinkScreen, MeetingPrejoinScreen } from './joining';
-export { MeetingRecorder, MicrophoneArbiter } from './recordings';
+export { ActasScreen, MeetingRecorder, MicrophoneArbiter } from './recordings';
 export { MeetingRoomScreen, type MeetingWindowEntry } from './room';
 export { MeetingsStore } from './store';

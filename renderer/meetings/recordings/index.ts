@@ -1,2 +1,3 @@
 export { forgetRecordings } from './forgetRecordings';
 export { MeetingRecorder, MicrophoneArbiter } from './recorder';
+export { ActasScreen } from './screen/ActasScreen';

@@ -1,0 +1,158 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import texts from '../../../../locales/es.json';
+import { AppConfigProvider } from '../../../core/configuration';
+import { AUTH_TOKEN_KEY } from '../../../core/constants';
+import { i18nReady } from '../../../core/language';
+import { noticeStore } from '../../../core/notices';
+import { storage } from '../../../core/storage';
+import { fakeService, type OpenedScreen, openScreen } from '../../../core/testing';
+import { forgetRecordings } from '../forgetRecordings';
+import { ActasScreen } from './ActasScreen';
+import { formatClock, recordingTimeLine, serverActasLanguages } from './texts';
+import { withLength } from './withLength';
+
+const { list, jobs, languages, confirm } = texts.actas;
+
+let rows: object[];
+let service: ReturnType<typeof fakeService>;
+let screen: OpenedScreen;
+const actas = {
+  tamano: vi.fn(async () => ({ success: true, bytes: 0 })),
+  leerRango: async () => ({ success: true, bytes: new Uint8Array(), total: 0 }),
+  guardarElActa: vi.fn(async () => ({ success: false, canceled: true })),
+};
+const db = {
+  run: async () => ({ success: true, data: { changes: 1 } }),
+  all: async (sql: string) => ({ success: true, data: /WHERE state/.test(sql) ? [] : rows }),
+};
+
+beforeAll(async () => void (await i18nReady));
+
+beforeEach(() => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  vi.stubGlobal('desktopApi', { actas, db });
+  storage.setItem(AUTH_TOKEN_KEY, 'token');
+  service = fakeService();
+  const names = { es: { name: 'Español' }, en: { name: 'English' } };
+  service.replies['GET /get-config-mobile'] = { body: { languages: names } };
+  rows = [];
+});
+
+afterEach(async () => {
+  await screen?.unmount();
+  forgetRecordings();
+  noticeStore.setState({ aviso: null });
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const open = async () => {
+  screen = await openScreen(
+    <AppConfigProvider>
+      <ActasScreen />
+    </AppConfigProvider>,
+  );
+};
+const row = (id: number, fields: object) => ({
+  id,
+  file_path: '/r.webm',
+  name: `R${id}`,
+  duration_seconds: 150,
+  bytes: 10,
+  state: 'guardada',
+  ...fields,
+});
+const notice = () => noticeStore.getState().aviso?.mensaje;
+
+it.each([
+  ['NO_SPEECH', texts.actas.serverErrors.NO_SPEECH, 0],
+  ['UPLOAD_EXPIRED', texts.actas.serverErrors.UPLOAD_EXPIRED, 1],
+  ['TOO_LONG', 'La grabación pasa de la duración máxima (240 min).', 0],
+  ['Server: down. Sorry', 'Server: down. Sorry', 1],
+  ['NEW_CODE', 'NEW_CODE', 1],
+])('says what %s means, and offers another try where one may help', async (code, text, buttons) => {
+  rows = [row(1, { state: 'fallida', failure_reason: code })];
+  await open();
+  await screen.reads(text);
+  expect(screen.findAll(list.retry)).toHaveLength(buttons);
+});
+
+it('asks for the languages, and tells when the sound is gone', async () => {
+  rows = [row(1, {})];
+  await open();
+  await screen.reads('3 min');
+  await screen.press(list.order);
+  await screen.press('1');
+  const next = screen.find(texts.common.next);
+  expect(next.disabled).toBe(true);
+  expect(screen.text()).toContain(languages.errors.faltan_idiomas);
+  const choice = screen.container.querySelector('select');
+  if (!choice) throw new Error('There is no choice of languages');
+  await act(async () => {
+    choice.value = 'es';
+    choice.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await screen.press(texts.common.next);
+  expect(screen.text()).toContain(`${confirm.actaIn}Español`);
+  expect(screen.find(confirm.send).disabled).toBe(true);
+  await act(async () => screen.container.querySelector<HTMLElement>('[type=checkbox]')?.click());
+  await screen.press(confirm.send);
+  await vi.waitFor(() => expect(notice()).toBe(list.audioGone));
+  expect(service.count('POST /jobs')).toBe(0);
+});
+
+it('saves the minutes as Markdown where there is no PDF, and hides a job for good', async () => {
+  const acta = { step: 'ready' };
+  const job = { id: 7, name: 'Feria', state: 'done', with_acta: true, acta };
+  service.replies['GET /jobs'] = { body: { jobs: [job] } };
+  await open();
+  await screen.press(texts.actas.tabs.jobs);
+  await screen.reads(jobs.acta.ready);
+  await screen.press(jobs.download);
+  await vi.waitFor(() => expect(notice()).toBe(texts.actas.acta.downloadFailed));
+  const answers = [{ status: 404 }, { body: {} }];
+  service.replies['GET /jobs/7/result'] = () => answers.shift() ?? {};
+  noticeStore.setState({ aviso: null });
+  await screen.press(jobs.download);
+  await vi.waitFor(() =>
+    expect(actas.guardarElActa.mock.lastCall).toEqual([btoa('{}'), 'acta-7.md']),
+  );
+  expect(notice()).toBeUndefined();
+  await screen.press(jobs.remove);
+  expect(screen.text()).toContain(jobs.empty);
+  await screen.unmount();
+  await open();
+  await screen.press(texts.actas.tabs.jobs);
+  await vi.waitFor(() => expect(service.count('GET /jobs')).toBe(2));
+  expect(screen.text()).toContain(jobs.empty);
+});
+
+it('writes times and languages as people read them', () => {
+  expect([59, 3600, 3725].map(formatClock)).toEqual(['0:59', '1:00:00', '1:02:05']);
+  const id = new Date(2026, 8, 29, 23, 50).getTime();
+  const say = (key: string) => key;
+  expect(recordingTimeLine({ id, duracion: 1200 }, say as never, 'es')).toBe(
+    '29 sept 2026 · 23:50 – 00:10 (actas.list.nextDay)',
+  );
+  const offered = {
+    zh: { name: ' 中文 ' },
+    'pt-BR': {},
+    XX: { name: 'no' },
+    de: { name: 'Deutsch' },
+  };
+  expect(
+    serverActasLanguages(offered)
+      .map(({ name }) => name)
+      .sort(),
+  ).toEqual(['Deutsch', 'pt-BR', '中文']);
+});
+
+it('tells the player how long a recording is', () => {
+  const start = new Uint8Array([1, 0x15, 0x49, 0xa9, 0x66, 0x81, 7, 8]);
+  const told = withLength(start, 2);
+  expect([...told.subarray(5, 9), ...told.slice(-2)]).toEqual([0x8c, 0x44, 0x89, 0x88, 7, 8]);
+  expect(new DataView(told.buffer).getFloat64(9)).toBe(2000);
+  const other = new Uint8Array([1, 2, 3]);
+  expect(withLength(other, 2)).toBe(other);
+});

@@ -1,0 +1,77 @@
+import { ScrollText } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { desktopApi } from '../../../core/desktop';
+import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
+import { Button, EmptyState } from '../../../core/ui';
+import { ActasJobsStore } from '../actasJobsStore';
+import { type ActasJob, downloadJobResult, FalloDelServidor } from '../jobs';
+import type { MeetingRecording } from '../recordingsDatabase';
+import { ActasJobRow } from './ActasJobRow';
+
+interface JobListProps {
+  jobs: ActasJob[];
+  recordings: MeetingRecording[];
+}
+
+/** The minutes that the person ordered, on whatever computer. */
+export function JobList({ jobs, recordings }: JobListProps) {
+  const { t } = useTranslation();
+  const [downloading, setDownloading] = useState<number | null>(null);
+  const [isLoadingMore, setLoadingMore] = useState(false);
+
+  const download = async (id: number) => {
+    setDownloading(id);
+    try {
+      await saveMinutes(id);
+    } catch (error) {
+      logger.general.warn('[Actas] No se pudo bajar el acta:', error);
+      showErrorNotice(t('actas.acta.downloadFailed'));
+    } finally {
+      setDownloading(null);
+    }
+  };
+
+  const loadMore = async () => {
+    setLoadingMore(true);
+    await ActasJobsStore.traerMas();
+    setLoadingMore(false);
+  };
+
+  if (jobs.length === 0) {
+    return <EmptyState icon={<ScrollText size={28} />}>{t('actas.jobs.empty')}</EmptyState>;
+  }
+  return (
+    <>
+      <ul className="actas-list">
+        {jobs.map((job) => (
+          <ActasJobRow
+            key={job.id}
+            job={job}
+            recordingName={recordings.find(({ trabajoId }) => trabajoId === job.id)?.nombre}
+            isDownloading={downloading === job.id}
+            onDownload={() => void download(job.id)}
+            onHide={() => ActasJobsStore.esconder(job.id)}
+          />
+        ))}
+      </ul>
+      {ActasJobsStore.hayMas() && (
+        <Button variant="outline" size="sm" disabled={isLoadingMore} onClick={loadMore}>
+          {t('actas.jobs.loadMore')}
+        </Button>
+      )}
+    </>
+  );
+}
+
+/** Not every service writes a PDF, nor for every language. */
+async function saveMinutes(id: number): Promise<void> {
+  const minutes = await downloadJobResult(id, 'acta.pdf').catch((error) => {
+    const hasNoPdf = error instanceof FalloDelServidor && [400, 404].includes(error.estado);
+    if (!hasNoPdf) throw error;
+    return downloadJobResult(id, 'acta.md');
+  });
+  const answer = await desktopApi.actas.guardarElActa(minutes.base64, minutes.nombre);
+  if (!answer.success && !answer.canceled) throw new Error(answer.error);
+}

@@ -1,0 +1,137 @@
+import { NotebookPen, Play, Square, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button, IconButton } from '../../../core/ui';
+import type { MeetingRecording, RecordingState } from '../recordingsDatabase';
+import {
+  canDeleteRecording,
+  canOrderRecording,
+  canResumeUpload,
+  isRetryableFailure,
+  uploadFraction,
+} from '../upload';
+import { NoteEditor } from './NoteEditor';
+import { StateWords, type Tone } from './StateWords';
+import { failureText, recordingMinutes, recordingTimeLine } from './texts';
+import './RecordingListRow.css';
+
+const TONES: Record<RecordingState, Tone> = {
+  grabando: 'trouble',
+  pausada: 'paused',
+  guardada: 'kept',
+  subiendo: 'moving',
+  encargada: 'moving',
+  lista: 'ready',
+  fallida: 'trouble',
+};
+
+interface RecordingListRowProps {
+  recording: MeetingRecording;
+  /** Its upload runs now. */
+  isUploading: boolean;
+  isLoading: boolean;
+  /** The address of its sound while it plays. */
+  audioUrl: string | undefined;
+  onTogglePlay(): void;
+  /** Answers whether it was kept; otherwise the person still has the text. */
+  onSaveNote(text: string): Promise<boolean>;
+  onResume(): void;
+  onOrder(): void;
+  onDelete(): void;
+}
+
+export function RecordingListRow(props: RecordingListRowProps) {
+  const { recording, isUploading, isLoading, audioUrl } = props;
+  const { nombre, nota, estado, motivoDelFallo } = recording;
+  const { t, i18n } = useTranslation();
+  const [isEditing, setEditing] = useState(false);
+  const percent = Math.round(uploadFraction(recording) * 100);
+  const hasFailed = estado === 'fallida';
+  const mayOrder = canOrderRecording(recording) && (!hasFailed || isRetryableFailure(recording));
+
+  const saveNote = async (text: string) => {
+    if (await props.onSaveNote(text)) setEditing(false);
+  };
+
+  return (
+    <li className="recording-row">
+      <IconButton
+        className="recording-row-play"
+        size="icon"
+        label={t('actas.list.play')}
+        aria-pressed={audioUrl !== undefined}
+        isLoading={isLoading}
+        onClick={props.onTogglePlay}
+      >
+        {audioUrl ? <Square size={16} /> : <Play size={16} />}
+      </IconButton>
+      <div className="recording-row-words">
+        <h3>
+          <span dir="auto">{nombre}</span>
+          <small>{t('actas.list.minutes', { count: recordingMinutes(recording) })}</small>
+        </h3>
+        <p className="recording-row-about">
+          <span>{recordingTimeLine(recording, t, i18n.language)}</span>
+          <StateWords tone={TONES[estado]}>{t(`actas.list.states.${estado}`)}</StateWords>
+        </p>
+        {nota && !isEditing && (
+          <p className="recording-row-note" dir="auto">
+            {nota}
+          </p>
+        )}
+        {isEditing && (
+          <NoteEditor note={nota ?? ''} onSave={saveNote} onClose={() => setEditing(false)} />
+        )}
+        {audioUrl && (
+          // biome-ignore lint/a11y/useMediaCaption: the words are what the minutes are for
+          <audio controls autoPlay src={audioUrl} aria-label={nombre} />
+        )}
+        {estado === 'subiendo' && <Upload percent={percent} isRunning={isUploading} />}
+        {hasFailed && motivoDelFallo && (
+          <p className="recording-row-failure">{failureText(motivoDelFallo, t)}</p>
+        )}
+      </div>
+      <div className="recording-row-actions">
+        {canResumeUpload(recording, isUploading) && (
+          <Button variant="outline" size="sm" onClick={props.onResume}>
+            {t('actas.upload.resume')}
+          </Button>
+        )}
+        {mayOrder && (
+          <Button variant="outline" size="sm" onClick={props.onOrder}>
+            {t(hasFailed ? 'actas.list.retry' : 'actas.list.order')}
+          </Button>
+        )}
+        <IconButton
+          label={t(nota ? 'actas.list.editNote' : 'actas.list.addNote')}
+          onClick={() => setEditing(true)}
+        >
+          <NotebookPen size={16} />
+        </IconButton>
+        {canDeleteRecording(recording, isUploading) ? (
+          <IconButton label={t('actas.list.delete')} onClick={props.onDelete}>
+            <Trash2 size={16} />
+          </IconButton>
+        ) : (
+          <span className="recording-row-gap" />
+        )}
+      </div>
+    </li>
+  );
+}
+
+function Upload({ percent, isRunning }: { percent: number; isRunning: boolean }) {
+  const { t } = useTranslation();
+  if (!isRunning) {
+    return <p className="recording-row-upload">{t('actas.upload.stopped', { percent })}</p>;
+  }
+  const label = t('actas.upload.uploading', { percent });
+  return (
+    <div className="recording-row-upload">
+      <progress max={100} value={percent} aria-label={label} />
+      <p>
+        {label} · {t('actas.upload.willResume')}
+      </p>
+    </div>
+  );
+}
