@@ -23,19 +23,6 @@ export {
   ReferralsScreen,
   SessionsScreen,
 } from '../account';
-
-// Meetings
-export {
-  ActasScreen,
-  MeetingChatScreen,
-  MeetingComposer,
-  MeetingDetailsScreen,
-  MeetingLinkScreen,
-  MeetingPrejoinScreen,
-  MeetingRoomScreen,
-  MeetingsScreen,
-} from '../meetings';
-
 // Calls
 export {
   CallHistoryScreen,
@@ -49,6 +36,17 @@ export {
   VideoCallScreen,
   WaitingForGroupCall,
 } from '../calls';
+// Meetings
+export {
+  ActasScreen,
+  MeetingChatScreen,
+  MeetingComposer,
+  MeetingDetailsScreen,
+  MeetingLinkScreen,
+  MeetingPrejoinScreen,
+  MeetingRoomScreen,
+  MeetingsScreen,
+} from '../meetings';
 
 // Phone numbers
 export { PhoneNumbersScreen } from '../phone';
