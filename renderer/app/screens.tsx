@@ -1,6 +1,5 @@
 import { callContact } from '../calls';
 import { ContactsScreen as ListOfContacts } from '../people';
-import { PlainPage } from './PlainPage';
 
 // Chats
 export { ChatScreen } from '../chat';
