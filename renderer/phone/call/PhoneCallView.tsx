@@ -1,7 +1,7 @@
 import { PhoneOff } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { flagEmoji, PhoneNumberText, useCountryNames } from '../../core/phoneNumbers';
+import { flagEmoji, PhoneNumberText, splitE164, useCountryNames } from '../../core/phoneNumbers';
 import { AnswerButton } from '../../core/ui';
 import type { CallSides } from '../api';
 import { CallSettings } from './CallSettings';
@@ -13,7 +13,8 @@ import './PhoneCallView.css';
 export function PhoneCallView({ panel }: { panel: CallPanel }) {
   const { t } = useTranslation();
   const names = useCountryNames();
-  const { country, destination, state, answered } = panel;
+  const { destination, state, answered } = panel;
+  const country = splitE164(destination ?? '', panel.country)?.country ?? panel.country;
   const view = useRef<HTMLDivElement>(null);
   // Not on the button: a key that is still held down would end the call that it began.
   useEffect(() => {

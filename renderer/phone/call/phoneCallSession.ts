@@ -88,7 +88,6 @@ export class PhoneCallSession {
     const { attempt } = this;
     const isCurrent = () => attempt === this.attempt;
     this.show({ ...NO_PHONE_CALL, state: 'connecting' });
-    preloadRoomClient();
     await this.hangingUp;
     if (!isCurrent()) return;
     const started = await this.api.startPhoneCall(request);
@@ -120,6 +119,7 @@ export class PhoneCallSession {
 
   open(): void {
     this.isOnScreen = true;
+    preloadRoomClient();
   }
 
   /** The screen is gone, and with it the call. */

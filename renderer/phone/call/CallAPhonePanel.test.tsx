@@ -1,0 +1,130 @@
+import { act } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import es from '../../../locales/es.json';
+import { AuthStore } from '../../core/session';
+import { openScreen, signInAs } from '../../core/testing';
+import type { PhoneErrorCode, PhoneNumbersApi } from '../api';
+import { PhoneNumbersApiContext } from '../api';
+import { CallAPhonePanel } from './CallAPhonePanel';
+
+const { call, errors, setup: texts, verify } = es.phoneNumbers;
+const OWN = { number: '+34600111222', country: 'ES', mine: true };
+const READY = {
+  steps: [{ id: 'phone_code', state: 'done', typicalWait: null, reason: null, optional: false }],
+  canCallPhones: true,
+  languages: ['es', 'fr'],
+  numbers: [OWN],
+};
+const VERDICT = { allowed: true, theySee: 'own_number', why: null, country: null, number: null };
+
+const ok = <Data,>(data: Data) => ({ ok: true as const, data });
+const fail = (error: PhoneErrorCode) => ({
+  ok: false as const,
+  error,
+  status: 503,
+  data: null,
+  retryAfter: null,
+});
+
+function fakeApi() {
+  return {
+    getCallSetup: vi.fn(async () => ok<unknown>(READY)),
+    checkDestination: vi.fn(async (_to: string, _from?: string) => ok<unknown>(VERDICT)),
+    startPhoneCall: vi.fn(async (_order: { idempotencyKey: string }) => fail('unknown')),
+    hangUpPhoneCall: vi.fn(async () => ok({ status: 'ended' })),
+    getCallerId: vi.fn(async () => ok({ countries: ['ES'], number: null })),
+    sendCallerIdCode: vi.fn(async () => fail('code_sent_moments_ago')),
+    confirmCallerId: vi.fn(async (phone: string, _code: string) =>
+      ok({ countries: ['ES'], number: { phone, state: 'verified', channel: 'sms' } }),
+    ),
+  };
+}
+
+let api: ReturnType<typeof fakeApi>;
+beforeEach(() => {
+  api = fakeApi();
+  signInAs('ana');
+  AuthStore.setState(({ user }) => ({ user: user && { ...user, preferredLanguage: 'es' } }));
+});
+afterEach(() => vi.restoreAllMocks());
+
+const open = async () => {
+  const screen = await openScreen(
+    <PhoneNumbersApiContext value={api as unknown as PhoneNumbersApi}>
+      <CallAPhonePanel />
+    </PhoneNumbersApiContext>,
+  );
+  const dial = (number: string) => screen.type(call.to, number);
+  return { ...screen, dial };
+};
+const keys = () => api.startPhoneCall.mock.calls.map(([order]) => order.idempotencyKey);
+
+it('repeats an order whose answer got lost, and places a new one after any other end', async () => {
+  const { dial, press, reads, find, unmount } = await open();
+  await reads(verify.offerDone);
+  await dial('+33639980001');
+  await vi.waitFor(() => expect(find(call.call).disabled).toBe(false));
+  await act(async () => {
+    find(call.call).click();
+    find(call.call).click();
+  });
+  expect(api.startPhoneCall).toHaveBeenCalledOnce();
+  await reads(errors.unknown);
+  await press(call.call);
+  await reads(errors.unknown);
+  expect(keys()[1]).toBe(keys()[0]);
+  api.startPhoneCall.mockResolvedValue(fail('call_in_progress'));
+  await press(call.call);
+  await reads(errors.call_in_progress);
+  await press(call.call);
+  expect([keys()[2] === keys()[0], new Set(keys()).size]).toEqual([true, 2]);
+  await unmount();
+});
+
+it('ends no call with the second press of a double click', async () => {
+  api.startPhoneCall.mockReturnValue(new Promise(() => {}));
+  const { dial, press, reads, find, text, unmount } = await open();
+  await reads(verify.offerDone);
+  await dial('+33639980001');
+  await vi.waitFor(() => expect(find(call.call).disabled).toBe(false));
+  await press(call.call);
+  await press(call.hangUp);
+  expect(text()).toContain(call.connecting);
+  const now = performance.now();
+  vi.spyOn(performance, 'now').mockReturnValue(now + 600);
+  await press(call.hangUp);
+  await vi.waitFor(() => expect(text()).not.toContain(call.connecting));
+  await unmount();
+});
+
+it('says why a number can not be called, or that it is none', async () => {
+  const why = { ...VERDICT, allowed: false, why: 'country_not_offered' };
+  api.checkDestination.mockResolvedValue(ok({ ...why, country: 'FR' }));
+  const { dial, reads, find, press, unmount } = await open();
+  await reads(verify.offerDone);
+  await dial('+33639980001');
+  await reads(call.why.country_not_offered.replace('{{country}}', 'Francia'));
+  expect(find(call.call).disabled).toBe(true);
+  await dial('61');
+  await press(call.call);
+  await reads(es.phoneNumbers.phoneFormat);
+  expect(api.startPhoneCall).not.toHaveBeenCalled();
+  await unmount();
+});
+
+it('opens once the person has shown that a telephone is theirs, also when an answer got lost', async () => {
+  const steps = [{ ...READY.steps[0], state: 'todo' }];
+  api.getCallSetup.mockResolvedValue(ok({ ...READY, steps, canCallPhones: false, numbers: [] }));
+  const { press, type, reads, unmount } = await open();
+  await reads(texts.locked);
+  await press(texts.step.phone_code.action);
+  await vi.waitFor(() => type(verify.myPhone, '600 111 222'));
+  await press(verify.sendCode);
+  await reads(errors.code_sent_moments_ago);
+  await type(verify.code, ' 123456 ');
+  api.getCallSetup.mockResolvedValue(ok(READY));
+  await press(verify.confirm);
+  expect(api.confirmCallerId.mock.calls).toEqual([['+34600111222', '123456']]);
+  await reads(verify.offerDone);
+  await unmount();
+});

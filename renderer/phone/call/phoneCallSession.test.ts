@@ -1,0 +1,172 @@
+import { act } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { renderHook } from '../../core/testing';
+import { FakeRoom } from '../../rooms/testing/fakeRoom';
+import type { PhoneApiResult, PhoneCallStatus, PhoneCallTicket, PhoneNumbersApi } from '../api';
+import { usePhoneCall } from './usePhoneCall';
+
+vi.mock('livekit-client', () => ({ Room: FakeRoom }));
+
+const rooms = FakeRoom.opened;
+const TICKET = { room: 'phone-1', token: 'token', url: 'wss://localhost:7443' };
+const ORDER = { idempotencyKey: 'k1', to: '+33639980001', fromLanguage: 'es', toLanguage: 'fr' };
+const RINGING: PhoneCallStatus = { status: 'ringing', reason: null, sides: null };
+
+/** A service that counts what it dials and hangs up. */
+function fakePhoneApi() {
+  const events: ((status: PhoneCallStatus) => void)[] = [];
+  const api = {
+    startPhoneCall: vi.fn(
+      async (): Promise<PhoneApiResult<PhoneCallTicket | null>> => ({ ok: true, data: TICKET }),
+    ),
+    hangUpPhoneCall: vi.fn(async (_room: string) => ({ ok: true, data: { status: 'ended' } })),
+    getPhoneCall: vi.fn(async () => ({ ok: true, data: RINGING })),
+    watchPhoneCall: vi.fn((_room: string, handler: (status: PhoneCallStatus) => void) => {
+      events.push(handler);
+      return () => events.splice(events.indexOf(handler), 1);
+    }),
+  };
+  const tell = (status: Partial<PhoneCallStatus>) =>
+    act(async () => {
+      for (const handler of [...events]) handler({ ...RINGING, ...status });
+    });
+  return { ...api, api: api as unknown as PhoneNumbersApi, tell };
+}
+
+let service: ReturnType<typeof fakePhoneApi>;
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  service = fakePhoneApi();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  rooms.length = 0;
+});
+
+async function open() {
+  const screen = await renderHook(usePhoneCall, service.api);
+  const shown = () => screen.shown.current;
+  return {
+    ...screen,
+    shown,
+    call: (order = ORDER) => act(() => shown().call(order)),
+    hangUp: () => act(() => shown().hangUp()),
+  };
+}
+
+it('dials once, shows what both say, and hangs up once', async () => {
+  const { shown, call, hangUp } = await open();
+  await call();
+  await call();
+  expect(service.startPhoneCall).toHaveBeenCalledOnce();
+  const [room] = rooms as [FakeRoom];
+  expect([shown().state, room.localParticipant.onAir]).toEqual(['talking', ['audio']]);
+  await service.tell({ status: 'active' });
+  expect(shown().answered).toBe(true);
+
+  const say = (fields: object, sender = 'translator_x', topic = 'tavio.transcript') => {
+    const packet = { source_user: 'telephone-1', segment_id: 's1', ...fields };
+    const bytes = new TextEncoder().encode(JSON.stringify(packet));
+    return act(async () => room.emit('dataReceived', bytes, { identity: sender }, 0, topic));
+  };
+  const original = { type: 'original_transcript', original_text: ' Bonjour ' };
+  const translation = { type: 'translation_text', text: 'Hola', language: 'es' };
+  await say(original);
+  await say(translation);
+  await say({ ...translation, text: 'Bonjour', language: 'fr' });
+  await say({ ...translation, text: 'Mentira' }, 'telephone-1');
+  await say({ ...translation, text: 'Otra cosa' }, 'translator_x', 'tavio.language');
+  const line = { who: 'phone', original: 'Bonjour', translation: 'Hola' };
+  expect(shown().subtitles).toMatchObject([line]);
+
+  await hangUp();
+  await service.tell({ status: 'ended' });
+  expect(service.hangUpPhoneCall.mock.calls).toEqual([['phone-1']]);
+  expect([shown().state, shown().problem, room.state]).toEqual(['idle', null, 'disconnected']);
+});
+
+it.each([
+  [{ status: 'not_answered', reason: 'busy' }, 'busy'],
+  [{ status: 'not_answered', reason: 'asleep' }, 'no_answer'],
+  [{ status: 'failed' }, 'call_failed'],
+  [{ status: 'ended' }, null],
+] as const)('tells how a call went that is %j', async (status, problem) => {
+  const { shown, call } = await open();
+  await call();
+  await service.tell(status);
+  expect([shown().state, shown().problem]).toEqual(['idle', problem]);
+  expect(service.hangUpPhoneCall).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['the room is foreign', { ...TICKET, url: 'wss://elsewhere.example' }, 'no_room'],
+  ['the room lets nobody in', TICKET, 'unknown'],
+])('hangs up what was dialled when %s', async (_case, data, problem) => {
+  service.startPhoneCall.mockResolvedValue({ ok: true, data });
+  vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValue(new Error('refused'));
+  const { shown, call } = await open();
+  await call();
+  expect([shown().state, shown().problem]).toEqual(['idle', problem]);
+  expect(service.hangUpPhoneCall.mock.calls).toEqual([['phone-1']]);
+});
+
+it('hangs up a call whose ticket comes when nobody wants it any more', async () => {
+  let answer = (_ticket: PhoneApiResult<PhoneCallTicket>) => {};
+  const wait = () =>
+    new Promise<PhoneApiResult<PhoneCallTicket>>((resolve) => {
+      answer = resolve;
+    });
+  service.startPhoneCall.mockImplementation(wait);
+  const { shown, hangUp, unmount } = await open();
+  const begin = async () => {
+    await act(async () => void shown().call(ORDER));
+    return answer;
+  };
+  const first = await begin();
+  await hangUp();
+  expect(shown().state).toBe('idle');
+  // The same order is placed again: the late answer tells of the very call that is wanted now.
+  const second = await begin();
+  await act(async () => first({ ok: true, data: TICKET }));
+  expect(service.hangUpPhoneCall).not.toHaveBeenCalled();
+  await unmount();
+  await act(async () => second({ ok: true, data: TICKET }));
+  expect(service.hangUpPhoneCall.mock.calls).toEqual([['phone-1']]);
+  expect(rooms).toEqual([]);
+});
+
+it('keeps the call while the connection is made anew, and ends it with the telephone', async () => {
+  const { shown, call } = await open();
+  await call();
+  const [room] = rooms as [FakeRoom];
+  room.join('telephone-1');
+  await act(async () => {
+    room.leave('telephone-1');
+    room.state = 'reconnecting';
+  });
+  expect(shown().state).toBe('talking');
+  room.state = 'connected';
+  room.join('telephone-1');
+  await act(async () => room.leave('telephone-1'));
+  await vi.waitFor(() => expect(shown().state).toBe('idle'));
+  expect(service.hangUpPhoneCall).toHaveBeenCalledOnce();
+});
+
+it('asks how the call stands when no event comes', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+  try {
+    const { shown, call } = await open();
+    await call();
+    const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+    await pass(2500);
+    expect(service.getPhoneCall).toHaveBeenCalledTimes(1);
+    await service.tell({ status: 'active' });
+    await pass(7500);
+    expect(service.getPhoneCall).toHaveBeenCalledTimes(1);
+    service.getPhoneCall.mockResolvedValue({ ok: true, data: { ...RINGING, status: 'ended' } });
+    await pass(5000);
+    expect(shown().state).toBe('idle');
+  } finally {
+    vi.useRealTimers();
+  }
+});
