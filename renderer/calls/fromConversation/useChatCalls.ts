@@ -11,6 +11,7 @@ import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
 import { callStore, isInCall } from '../oneToOne/callStore';
 import { openCallWindow } from '../window';
+import { isCallWindowFree } from '../window/callWindowPlace';
 import { suggestedCallKind } from './suggestedCallKind';
 import type { CallSetup } from './useCallLanguageSetup';
 
@@ -124,7 +125,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     logger.call.log('📹 [ChatScreen] Mostrando modal de dispositivos para llamada grupal');
     callSetup.openGroupCallModal();
   };
-  const handleConfirmGroupCall = (
+  const handleConfirmGroupCall = async (
     inputDeviceId: string | null,
     outputDeviceId: string | null,
     translationEnabled: boolean,
@@ -133,7 +134,8 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     const call = { inputDeviceId, outputDeviceId, translationEnabled };
     logger.call.log('📹 [ChatScreen] Iniciando llamada grupal:', conversationId, call);
     callSetup.closeGroupCallModal();
-    if (isInCall(callStore.getState()) || isInGroupCall(groupCallStore.getState())) {
+    const isBusy = isInCall(callStore.getState()) || isInGroupCall(groupCallStore.getState());
+    if (isBusy || !(await isCallWindowFree())) {
       // The service would end it.
       logger.call.warn('📹 [ChatScreen] Ya hay una llamada en marcha');
       needs.onCallError(t('call.errors.couldNotStart'));

@@ -1,6 +1,7 @@
 import type { CallWindowRecord } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
+import { openOnceFree } from '../window/callWindowPlace';
 import { onCallBegins } from '../window/onCallBegins';
 import { groupCallStore } from './groupCallStore';
 
@@ -33,7 +34,7 @@ export async function openGroupCallWindow(
     ...call,
   };
   try {
-    const answer = await desktopApi.callWindow.open(record);
+    const answer = await openOnceFree(record);
     if (!answer.success) throw new Error(answer.error);
     onCallBegins();
     if (answer.alreadyOpen) {

@@ -6,6 +6,7 @@ import { i18nReady } from '../../core/language';
 import { markTokenRestored } from '../../core/session';
 import { type CallEvents, callSocketService } from '../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../core/testing';
+import { groupCallStore } from '../group/groupCallStore';
 import { callStore } from '../oneToOne/callStore';
 import { IncomingCallHandler } from '.';
 import { ringtoneService } from './ringtoneService';
@@ -20,7 +21,12 @@ const FROM_BEN = {
   translation_enabled: true,
 };
 const open = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as object);
-let windowClosed = () => {};
+const getData = vi.fn(async (): Promise<object | null> => null);
+/** The page's own listeners of the end of the call's window. */
+const closedListeners = new Set<() => void>();
+const windowClosed = () => {
+  for (const listener of [...closedListeners]) listener();
+};
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
 
@@ -38,9 +44,10 @@ beforeEach(async () => {
     stopRingtone: async () => true,
     callWindow: {
       open,
+      getData,
       onCallWindowClosed(listener: () => void) {
-        windowClosed = listener;
-        return () => {};
+        closedListeners.add(listener);
+        return () => closedListeners.delete(listener);
       },
     },
   });
@@ -55,6 +62,7 @@ beforeEach(async () => {
 afterEach(async () => {
   await screen.unmount();
   callStore.getState().resetCall();
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.clearAllMocks();
   vi.restoreAllMocks();
@@ -92,11 +100,34 @@ it.each([
   [{ success: true, alreadyOpen: true }, 1, ''],
   [{ success: false, error: 'no display' }, 0, '/call '],
 ])('leaves nobody waiting when the window answers %j', async (answer, ended, place) => {
+  vi.useFakeTimers();
   open.mockResolvedValueOnce(answer);
+  getData.mockResolvedValueOnce({ type: 'audio' });
   await hear('incoming_call', FROM_BEN);
   await screen.press(incomingCall.accept);
-  await vi.waitFor(() => expect(service.count('POST /calls/end')).toBe(ended));
+  await act(() => vi.advanceTimersByTimeAsync(3000));
+  expect(service.count('POST /calls/end')).toBe(ended);
   expect(screen.text()).toContain(place);
+});
+
+it('waits for the window that still shows the end of the last call', async () => {
+  open.mockResolvedValueOnce({ success: true, alreadyOpen: true });
+  getData.mockResolvedValueOnce({ type: 'audio' });
+  await hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
+  await screen.press(incomingCall.accept);
+  await act(async () => windowClosed());
+  expect([open.mock.calls.length, service.count('POST /calls/end')]).toEqual([2, 0]);
+});
+
+it('goes on ringing for a group when a call ends that this window does not have', async () => {
+  const invitation = { groupId: 'g', groupName: 'G', callSessionId: 'g1', callerUserId: 'eva' };
+  await act(async () =>
+    groupCallStore.getState().setIncomingGroupCall({ ...invitation, callerUsername: 'eva' }),
+  );
+  await hear('call_ended', { call_session_id: 'other' });
+  expect(ringtoneService.isRinging()).toBe(true);
+  await screen.press(texts.groups.incomingCall.decline);
+  expect(ringtoneService.isRinging()).toBe(false);
 });
 
 it('falls silent when it is declined, or when the caller gives up', async () => {

@@ -8,6 +8,7 @@ import { addListeners, type CallEvents, callSocketService } from '../../core/soc
 import { groupCallStore } from '../group/groupCallStore';
 import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
+import { hasCallWindow } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
 import { GroupInvitation } from './GroupInvitation';
 import { IncomingCallModal } from './IncomingCallModal';
@@ -84,7 +85,6 @@ function forgetEndedCalls(): () => void {
     // The late end of the call before must not take the one that is being placed.
     if (callState === 'initiating') return;
     if (callSessionId && !isSameSession(call_session_id, callSessionId)) return;
-    ringtoneService.stop();
     resetCall();
   };
   return addListeners<CallEvents>(callSocketService, {
@@ -97,7 +97,9 @@ function forgetEndedCalls(): () => void {
 function endCallWithItsWindow(): (() => void) | undefined {
   if (!hasDesktop()) return undefined;
   return desktopApi.callWindow.onCallWindowClosed(() => {
-    const { callState, callDirection, endCall } = callStore.getState();
+    const { callSessionId, callState, callDirection, endCall } = callStore.getState();
+    // The next call may be there before the window of the last one is gone.
+    if (!hasCallWindow(callSessionId)) return;
     const isOutgoing = callState === 'ringing' && callDirection === 'outgoing';
     if (isOutgoing || callState === 'connected') void endCall('user_ended');
   });

@@ -1,8 +1,8 @@
 import type { CallWindowRecord } from '../../../bridge';
-import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { videoCallService } from '../api';
 import { callStore, isSameSession } from '../oneToOne/callStore';
+import { openOnceFree } from './callWindowPlace';
 import { onCallBegins } from './onCallBegins';
 
 /**
@@ -10,7 +10,7 @@ import { onCallBegins } from './onCallBegins';
  * one is ended, or the person at its other side would wait alone.
  */
 export async function openCallWindow(record: CallWindowRecord): Promise<void> {
-  const answer = await desktopApi.callWindow.open(record);
+  const answer = await openOnceFree(record);
   if (!answer.success) {
     // One that was answered can go on in the main window.
     if (record.callDirection === 'outgoing') await endPlacedCall(record);

@@ -59,7 +59,13 @@ export function checkRoomServerUrl(address: string | undefined, domain = API_HOS
 
 /** Microphone and camera go dark at once, however long the goodbye takes. Never fails. */
 export async function stopTracksAndDisconnect(room: Room): Promise<void> {
-  for (const { track } of room.localParticipant.trackPublications.values()) {
+  const { localParticipant } = room;
+  // A device that is just opening would stay on for as long as the client hopes for a connection.
+  localParticipant.publishTrack = async (track) => {
+    track.stop();
+    throw new Error('The room was left while a device opened');
+  };
+  for (const { track } of localParticipant.trackPublications.values()) {
     try {
       track?.stop();
     } catch {

@@ -30,7 +30,7 @@ const closeWindow = vi.fn(async () => ({ success: true }));
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
 
-const say = (event: 'call_answered' | 'call_ended') =>
+const say = (event: 'call_answered' | 'call_ended' | 'call_translation_stopped') =>
   act(async () => {
     Reflect.get(callSocketService, 'bus').emit(event, { call_session_id: 'S1' });
   });
@@ -128,6 +128,27 @@ it('waits for somebody who comes back, and as long as its own connection is gone
   await pass(10_000);
   expect(screen.text()).toContain(texts.call.reconnecting);
   expect([room.disconnect.mock.calls.length, endings()]).toEqual([0, 0]);
+});
+
+it('ends when its room is closed while it reconnects', async () => {
+  await say('call_answered');
+  await fill('ben');
+  await act(async () => {
+    room.options.onConnectionQualityChanged?.('reconnecting');
+    room.options.onDisconnected?.();
+  });
+  await pass(2000);
+  expect([screen.text().includes(texts.call.callEnded), endings()]).toEqual([true, 1]);
+});
+
+it('no longer speaks of a translation that has stopped', async () => {
+  await act(async () => callStore.setState({ translationEnabled: true }));
+  await say('call_answered');
+  await fill('ben');
+  expect(screen.text()).toContain(texts.call.waitingTranslation);
+  await say('call_translation_stopped');
+  expect(screen.text()).not.toContain(texts.call.waitingTranslation);
+  expect(screen.text()).toContain(texts.call.inCall);
 });
 
 it('leaves nobody alone in a room that can not be joined', async () => {

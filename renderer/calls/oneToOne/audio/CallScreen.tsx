@@ -66,7 +66,9 @@ function AudioCall({ call }: { call: CallData }) {
   const [own, theirs] = isIncoming
     ? [call.calleeLanguage, call.callerLanguage]
     : [call.callerLanguage, call.calleeLanguage];
-  const { waitingForBot, translationStatus } = translator;
+  // A translation that stops leaves no words about itself behind.
+  const waitingForBot = isTranslated && translator.waitingForBot;
+  const translationStatus = isTranslated && translator.translationStatus;
   const isTheirVoiceHeard =
     call.isRemoteSpeaking && viewState === 'connected' && call.connectionQuality !== 'reconnecting';
 

@@ -57,9 +57,9 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   );
   if (isOtherThere && connectedTime === null) setConnectedTime(Date.now());
 
-  const isAlone = (connectedTime !== null && !isOtherThere) || isRoomLost;
   // Without a connection of one's own nobody seems to be there.
-  const isLeft = isAlone && connectionQuality !== 'reconnecting' && !callEnd.isOver;
+  const isAlone = connectedTime !== null && !isOtherThere && connectionQuality !== 'reconnecting';
+  const isLeft = (isAlone || isRoomLost) && !callEnd.isOver;
   useWhenLeftAlone(isLeft, () => {
     logger.call.warn('El aviso no llegó: la llamada se cierra por nuestra cuenta');
     void callStore.getState().endCall();

@@ -68,8 +68,9 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
             : await acceptAudio(callSessionId, callerId);
         if (!isWanted()) {
           logger.call.warn('[callStore] La respuesta es de una llamada que ya no está');
-          // Or its caller would wait for somebody who has another call.
-          void callService.endCall({ callSessionId, otherUserId: callerId });
+          // Or its caller would wait for somebody who has another call; but not where another device
+          // has taken it.
+          if (entry !== 'taken') void callService.endCall({ callSessionId, otherUserId: callerId });
           return false;
         }
         if (entry === 'taken') {

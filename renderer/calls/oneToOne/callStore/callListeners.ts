@@ -1,5 +1,6 @@
 import i18next from 'i18next';
 import { logger } from '../../../core/log';
+import { readText } from '../../../core/net';
 import { showErrorNotice, showNotice } from '../../../core/notices';
 import { AuthStore } from '../../../core/session';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
@@ -31,6 +32,8 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
 
   const ring = (call: RingingCall, kind = callTypeOf(call)) => {
     const { call_session_id, caller_id } = call;
+    // Whoever calls has a say in these, and the screen shows them.
+    const shown = (name: keyof RingingCall) => readText(call, name) ?? null;
     if (!call_session_id || !caller_id) {
       // Neither of its buttons would do anything.
       logger.call.warn('[callStore] Una llamada sin sesión o sin nadie que llame no suena');
@@ -41,9 +44,9 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
       callType: kind,
       roomName: call.room_name ?? null,
       callerId: caller_id,
-      callerUsername: call.caller_username ?? null,
-      callerLanguage: call.caller_language ?? null,
-      calleeLanguage: call.callee_language ?? null,
+      callerUsername: shown('caller_username'),
+      callerLanguage: shown('caller_language'),
+      calleeLanguage: shown('callee_language'),
       translationEnabled: isSwitchedOn(call.translation_enabled),
       calleeToken: call.callee_token,
       livekitUrl: call.livekit_url,

@@ -105,6 +105,18 @@ describe('a call that this person makes', () => {
     expect(service.count('POST /calls/initiate')).toBe(1);
   });
 
+  it('does not end a video call that only its window knows of', async () => {
+    const callWindow = {
+      getData: async () => ({ type: 'video' }),
+      onCallWindowClosed: () => vi.fn(),
+    };
+    vi.stubGlobal('desktopApi', { callWindow });
+    const isPlaced = call().initiateCall(TO_BEN);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect([await isPlaced, service.requests.length]).toEqual([false, 0]);
+    expect(notice()).toBe(text('call.errors.couldNotStart'));
+  });
+
   it('is ended again when it begins after another one rings here', async () => {
     service.replies['POST /calls/initiate'] = () => {
       hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
@@ -186,6 +198,27 @@ describe('a call that rings here', () => {
     service.replies['POST /calls/accept'] = { status: 409, body: { error: 'call_taken' } };
     expect(await call().acceptCall()).toBe(false);
     expect([call().callState, notice()]).toEqual([callState, text(key)]);
+  });
+
+  it('goes on where another device has taken it, also when the next one rings here', async () => {
+    hear('incoming_call', FROM_BEN);
+    service.replies['POST /calls/accept'] = () => {
+      hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
+      return { status: 409, body: { error: 'call_taken' } };
+    };
+    expect(await call().acceptCall()).toBe(false);
+    await vi.advanceTimersByTimeAsync(0);
+    expect([call().callSessionId, service.count('POST /calls/end')]).toEqual(['s2', 0]);
+  });
+
+  it('shows nothing of its caller that is no text', () => {
+    const hostile = { ...FROM_BEN, caller_username: {}, caller_language: ['fr'] };
+    hear('incoming_call', hostile as unknown as CallEvents['incoming_call']);
+    expect(call()).toMatchObject({
+      callState: 'ringing',
+      callerUsername: null,
+      callerLanguage: null,
+    });
   });
 
   it('does not take the place of the call in a window of its own', () => {

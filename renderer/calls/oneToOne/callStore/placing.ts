@@ -4,6 +4,7 @@ import { showErrorNotice } from '../../../core/notices';
 import { type CallToPlace, callService } from '../../api';
 import { isInGroupCall } from '../../group/groupCallState';
 import { groupCallStore } from '../../group/groupCallStore';
+import { isCallWindowFree } from '../../window/callWindowPlace';
 import {
   type CallActions,
   type CallData,
@@ -44,6 +45,8 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
       const isWanted = () =>
         get().callState === 'initiating' && get().callStartTime === callStartTime;
       try {
+        // Or a video call there, of which only its window knows, would be ended for this one.
+        if (!(await isCallWindowFree()) || !isWanted()) throw new Error('No window for the call');
         const chosen = { caller: sourceLanguage, callee: targetLanguage };
         const { data: call } = await place({
           ...request,

@@ -1,0 +1,45 @@
+import type { CallWindowRecord } from '../../../bridge';
+import { desktopApi, hasDesktop } from '../../core/desktop';
+import { withinTime } from '../../core/helpers';
+
+/** A window whose call is over says so for a moment, and then closes. */
+const LONGEST_FAREWELL_MS = 2500;
+
+/** The session of the call that has the window; empty for one that the window places itself. */
+let shownSession: string | undefined;
+
+/**
+ * Whether the one window of calls can take another one, now or in a moment. It also knows of calls
+ * that it has placed by itself.
+ */
+export async function isCallWindowFree(): Promise<boolean> {
+  if (!hasDesktop()) return true;
+  const { callWindow } = desktopApi;
+  let stopListening = () => {};
+  const closed = new Promise<void>((resolve) => {
+    stopListening = callWindow.onCallWindowClosed(resolve);
+  });
+  try {
+    if (await callWindow.getData()) await withinTime(closed, LONGEST_FAREWELL_MS);
+    return true;
+  } catch {
+    return false;
+  } finally {
+    stopListening();
+  }
+}
+
+/** Who calls again at once need not wait until the end of the last call has been read. */
+export async function openOnceFree(record: CallWindowRecord) {
+  const { callWindow } = desktopApi;
+  let answer = await callWindow.open(record);
+  if (answer.success && answer.alreadyOpen && (await isCallWindowFree())) {
+    answer = await callWindow.open(record);
+  }
+  if (answer.success && !answer.alreadyOpen) shownSession = record.callSessionId;
+  return answer;
+}
+
+export function hasCallWindow(callSessionId: string | null): boolean {
+  return callSessionId !== null && callSessionId === shownSession;
+}
