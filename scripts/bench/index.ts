@@ -10,6 +10,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   chat: async () => (await import('./chat')).measureChat(),
   captions: async () => (await import('./captions')).measureCaptions(),
   sync: async () => (await import('./sync')).measureSync(),
+  guest: async () => (await import('./guest')).measureGuestPage(),
   camera: async () => (await import('./camera')).measureCamera(),
 };
 

@@ -1,0 +1,170 @@
+import { act } from 'react';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import es from '../../../locales/es.json';
+import { i18nReady } from '../../core/language';
+import { markTokenRestored } from '../../core/session';
+import { messagingSocketService } from '../../core/sockets';
+import { fakeService, type OpenedScreen, openScreen } from '../../core/testing';
+import { GuestApp } from './GuestApp';
+
+const { guest: texts, meetings } = es;
+const CODE = '439812007';
+const PUBLIC = `GET /scheduled-meetings/by-code/${CODE}/public`;
+const JOIN = `POST /scheduled-meetings/by-code/${CODE}/guest-join`;
+const TOKEN = 'GET /scheduled-meetings/token';
+
+let service: ReturnType<typeof fakeService>;
+let screen: OpenedScreen;
+
+beforeAll(async () => {
+  markTokenRestored();
+  await i18nReady;
+});
+
+beforeEach(() => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(messagingSocketService, 'connect').mockResolvedValue();
+  vi.spyOn(messagingSocketService, 'disconnect').mockReturnValue();
+  // A phone: no application could be opened there.
+  vi.stubGlobal('matchMedia', undefined);
+  service = fakeService();
+  service.replies[PUBLIC] = ok({ title: 'Plan', starts_at: 0, needs_passcode: true });
+  service.replies[TOKEN] = { status: 409, body: { success: false, error: 'IN_LOBBY' } };
+  service.replies[JOIN] = ok({
+    join: { meeting_id: 'm1', participant_identity: 'g1', in_lobby: true, guest_jwt: 'pass' },
+  });
+});
+
+afterEach(async () => {
+  await screen.unmount();
+  sessionStorage.clear();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const ok = (data: object) => ({ body: { success: true, data } });
+
+async function open(path: string) {
+  vi.stubGlobal('location', { href: `https://meet.example${path}` });
+  screen = await openScreen(<GuestApp />);
+}
+
+async function fillIn(name: string) {
+  await screen.reads(texts.yourName);
+  await screen.type(texts.yourName, name);
+  await screen.press(texts.voiceFemale);
+}
+
+/** The page's line to the service, from the service's side. */
+const { needs: line } = (
+  messagingSocketService as unknown as {
+    connection: {
+      needs: {
+        onConnect(): void;
+        onDisconnect(reason: string): void;
+        onEvent(event: string, payload: object): void;
+      };
+    };
+  }
+).connection;
+
+const tell = (event: string, payload: object) => act(async () => line.onEvent(event, payload));
+
+it('asks nobody about an address that is no link', async () => {
+  await open('/j/12345');
+  await screen.reads(texts.errors.badLink);
+  expect(service.requests).toEqual([]);
+});
+
+it.each([
+  ['no answer', texts.errors.unreachableTitle],
+  [{ status: 404 }, texts.errors.linkNoLongerValidTitle],
+] as const)('tells why a link leads nowhere: %j', async (reply, title) => {
+  service.replies[PUBLIC] = reply;
+  await open(`/j/${CODE}`);
+  await screen.reads(title);
+});
+
+it('lets nobody in without a name and a voice, nor asks who is invited for a passcode', async () => {
+  await open(`/j/${CODE}?t=secret&lang=fr`);
+  await screen.reads(texts.voiceRequired);
+  expect(screen.findAll(meetings.share.passcode)).toEqual([]);
+  await fillIn(' Z ');
+  expect(screen.find(texts.join).disabled).toBe(true);
+  await screen.type(texts.yourName, ' Zoe ');
+  await screen.press(texts.join);
+  await screen.reads(texts.lobbyWaiting);
+  const joined = service.requests.find(({ call }) => call === JOIN);
+  expect(joined?.body).toEqual({
+    display_name: 'Zoe',
+    spoken_language: 'fr',
+    listen_language: 'fr',
+    invite_token: 'secret',
+  });
+});
+
+it('shows why a join failed, and keeps what was typed', async () => {
+  service.replies[JOIN] = { status: 429, body: { success: false, error: 'TOO_MANY_TRIES' } };
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.type(meetings.share.passcode, 'k7m2qf');
+  await screen.press(texts.join);
+  await screen.reads(`${texts.errors.tooManyTries} (TOO_MANY_TRIES)`);
+  expect(screen.find(meetings.share.passcode).value).toBe('K7M2QF');
+});
+
+it('waits for the own answer alone, and starts again with the last choices', async () => {
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads(texts.lobbyWaiting);
+  await tell('meeting_guest_denied', { meeting_id: 'm1', participant_identity: 'g2' });
+  await tell('meeting_ended', { meeting_id: 'm2' });
+  expect(screen.text()).toContain(texts.lobbyWaiting);
+  await act(async () => void (await vi.advanceTimersByTimeAsync(60_000)));
+  expect(screen.text()).toContain('Llevas 1 minuto esperando.');
+  expect(screen.text()).toContain(texts.lobbyStuck);
+
+  await tell('meeting_guest_denied', { meeting_id: 'm1' });
+  await screen.press(texts.lobbyRetry);
+  expect(screen.find(texts.yourName).value).toBe('Zoe');
+  await screen.press(texts.join);
+  await screen.reads(texts.lobbyWaiting);
+  await tell('meeting_guest_denied', { meeting_id: 'm1' });
+  await tell('meeting_cancelled', { meeting_id: 'm1' });
+  expect(screen.text()).toContain(texts.lobbyEnded);
+});
+
+it('says so when an admission opens no room', async () => {
+  service.replies[TOKEN] = ok({ meeting_id: 'm1', participant_identity: 'g1', tokens: [] });
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads(texts.lobbyFailed);
+  await screen.press(texts.lobbyTryAgain);
+  await screen.reads(texts.yourName);
+});
+
+it.each([
+  [['no answer', ok({ title: 'Plan' })], texts.yourName],
+  [[ok({ title: 'Plan' }), 'no answer'], texts.errors.unreachableTitle],
+] as const)(
+  'goes by the last look at the meeting when a guest is out again',
+  async (looks, words) => {
+    await open(`/j/${CODE}`);
+    await fillIn('Zoe');
+    await screen.press(texts.join);
+    await screen.reads(texts.lobbyWaiting);
+    await act(async () => line.onConnect());
+    for (const reply of looks) {
+      service.replies[PUBLIC] = reply;
+      await act(async () => line.onDisconnect('transport close'));
+      await act(async () => line.onConnect());
+    }
+    await tell('meeting_guest_denied', { meeting_id: 'm1' });
+    await screen.press(texts.lobbyRetry);
+    await screen.reads(words);
+  },
+);
