@@ -126,7 +126,8 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
         child.kill('SIGTERM');
         await ended;
       }
-      if (ownFolder) rmSync(ownFolder, { recursive: true, force: true });
+      // After a kill the engine writes on for a moment.
+      if (ownFolder) rmSync(ownFolder, { recursive: true, force: true, maxRetries: 5 });
       return child.exitCode;
     },
   };

@@ -1,12 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, relative } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import texts from '../locales/es.json';
 import { next, startTestService, type TestService, textMessage } from '../service/testing';
 import { toPngAddress } from '../shell/capture/png';
+import { findTraces } from './findTraces';
 import { startTavio } from './tavio';
 
 const TYPED = 'Nos vemos en la Casa Azul';
@@ -98,37 +99,4 @@ async function openChat(page: Page): Promise<void> {
   const list = page.getByRole('list', { name: texts.tabs.messages });
   await list.getByRole('button', { name: 'Beatriz Alba' }).first().click();
   await page.getByText(RECEIVED).last().waitFor();
-}
-
-/** Which files hold what they should not. The engine writes texts in either of two ways. */
-function findTraces(folder: string, wanted: Record<string, string | Buffer>): string[] {
-  const forms = Object.entries(wanted).flatMap(([name, value]) =>
-    typeof value === 'string'
-      ? (['utf8', 'utf16le'] as const).map((code) => ({ name, bytes: Buffer.from(value, code) }))
-      : [{ name, bytes: value }],
-  );
-  const files = filesIn(folder);
-  expect(files.length).toBeGreaterThan(10);
-  return files.flatMap((file) => {
-    const content = orGone(() => readFileSync(file), Buffer.alloc(0));
-    const found = forms.filter(({ bytes }) => content.includes(bytes));
-    return found.map(({ name }) => `${relative(folder, file)}: ${name}`);
-  });
-}
-
-function filesIn(folder: string): string[] {
-  return orGone(() => readdirSync(folder, { withFileTypes: true }), []).flatMap((entry) => {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) return filesIn(path);
-    return entry.isFile() ? [path] : [];
-  });
-}
-
-/** The engine removes files while they are searched. */
-function orGone<Value>(read: () => Value, otherwise: Value): Value {
-  try {
-    return read();
-  } catch {
-    return otherwise;
-  }
 }
