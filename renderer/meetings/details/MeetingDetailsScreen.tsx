@@ -1,17 +1,20 @@
-import { Video } from 'lucide-react';
+import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate, useParams } from 'react-router';
-import { isolateText } from '../../core/language';
 import type { MeetingRecord } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
-import { Button, ConfirmDialog, Toast, useToast } from '../../core/ui';
-import { formatLongDate, formatTimeRange } from '../dates';
-import { formatMeetingDuration } from '../formatMeetingDuration';
+import { Button, ConfirmDialog, Toast, useIsShown, useToast } from '../../core/ui';
+import { MeetingArchive } from '../archive';
 import { MeetingPage } from '../MeetingPage';
-import { isMeetingOver, MeetingsStore } from '../store';
+import { MeetingsStore } from '../store';
 import { WithMeeting } from '../WithMeeting';
+import { AnswerCard } from './AnswerCard';
 import { MeetingShareCard } from './MeetingShareCard';
+import { ParticipantsCard } from './ParticipantsCard';
+import { TimeCard } from './TimeCard';
+import { TranscriptCard } from './TranscriptCard';
+import { TranslationCard } from './TranslationCard';
 import { useHiddenPasscode } from './useHiddenPasscode';
 import './MeetingDetailsScreen.css';
 
@@ -28,75 +31,71 @@ export function MeetingDetailsScreen() {
 function MeetingDetails({ meeting }: { meeting: MeetingRecord }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
+  const isShown = useIsShown();
+  const { toast, hideToast, showError } = useToast();
   const myId = AuthStore((state) => state.user?.id);
   const isMine = Boolean(myId) && meeting.organizerUserId === myId;
   const isCancelled = meeting.status === 'cancelled';
   const hiddenPasscode = useHiddenPasscode(meeting);
   const regeneratePasscode = () => MeetingsStore.getState().regeneratePasscode(meeting.id);
-  const { organizerName: name } = meeting;
+  const cancel = async () => {
+    const isDone = await MeetingsStore.getState().cancelMeeting(meeting.id);
+    if (!isDone) showError(t('meetings.errors.cancelFailed'));
+    // Who has gone elsewhere meanwhile stays there.
+    else if (isShown()) navigate('/meetings');
+  };
+  const { organizerName: name, chatMessageCount = 0 } = meeting;
   return (
     <MeetingPage
       title={meeting.title}
       about={name && t('meetings.details.organizedBy', { name })}
       onBack={() => navigate('/meetings')}
-      actions={isMine && !isCancelled && <CancelButton id={meeting.id} />}
+      actions={isMine && !isCancelled && <OrganizerActions id={meeting.id} onCancel={cancel} />}
       className="meeting-details"
     >
+      <Toast {...toast} onHide={hideToast} />
       {isCancelled && (
         <p className="meeting-details-cancelled">{t('meetings.details.cancelledNotice')}</p>
       )}
-      <TimeCard meeting={meeting} />
-      {!isCancelled && (
-        <MeetingShareCard
-          meeting={meeting}
-          onRegeneratePasscode={isMine ? regeneratePasscode : undefined}
-          hayContrasenaFuera={hiddenPasscode}
-        />
-      )}
+      <div className="meeting-columns">
+        <div className="meeting-details-main">
+          <TimeCard meeting={meeting} />
+          {!isCancelled && (
+            <>
+              <MeetingShareCard
+                meeting={meeting}
+                onRegeneratePasscode={isMine ? regeneratePasscode : undefined}
+                hayContrasenaFuera={hiddenPasscode}
+              />
+              <TranscriptCard meeting={meeting} />
+            </>
+          )}
+        </div>
+        <div className="meeting-details-people">
+          {!isMine && !isCancelled && <AnswerCard meeting={meeting} onFailure={showError} />}
+          {meeting.translationEnabled && <TranslationCard languages={meeting.languages} />}
+          <ParticipantsCard people={meeting.participants} />
+        </div>
+        {chatMessageCount > 0 && <MeetingArchive meetingId={meeting.id} hasChat />}
+      </div>
     </MeetingPage>
   );
 }
 
-function TimeCard({ meeting }: { meeting: MeetingRecord }) {
-  const { t, i18n } = useTranslation();
-  const navigate = useNavigate();
-  const { id, startsAt, endsAt, description } = meeting;
-  const duration = isolateText(formatMeetingDuration(startsAt, endsAt));
-  const canJoin = meeting.status !== 'cancelled' && !isMeetingOver(meeting);
-  return (
-    <section className="card meeting-time">
-      <div>
-        <div>
-          <h2>{formatLongDate(startsAt, i18n.language)}</h2>
-          <p>{`${formatTimeRange(startsAt, endsAt, i18n.language)} (${duration})`}</p>
-        </div>
-        {canJoin && (
-          <Button
-            variant="primary"
-            onClick={() => navigate(`/meetings/${encodeURIComponent(id)}/prejoin`)}
-          >
-            <Video size={18} />
-            {t('meetings.actions.join')}
-          </Button>
-        )}
-      </div>
-      {description && <p dir="auto">{description}</p>}
-    </section>
-  );
-}
-
-function CancelButton({ id }: { id: string }) {
+function OrganizerActions({ id, onCancel }: { id: string; onCancel(): void }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const { toast, hideToast, showError } = useToast();
   const [isAsking, setIsAsking] = useState(false);
-  const cancel = async () => {
-    setIsAsking(false);
-    if (await MeetingsStore.getState().cancelMeeting(id)) navigate('/meetings');
-    else showError(t('meetings.errors.cancelFailed'));
-  };
   return (
     <>
+      <Button
+        variant="outline"
+        size="sm"
+        onClick={() => navigate(`/meetings/${encodeURIComponent(id)}/edit`)}
+      >
+        <Pencil size={16} />
+        {t('common.edit')}
+      </Button>
       <Button
         variant="ghost"
         size="sm"
@@ -112,10 +111,12 @@ function CancelButton({ id }: { id: string }) {
         message={t('meetings.details.cancelMessage')}
         confirmText={t('meetings.actions.cancel')}
         cancelText={t('common.back')}
-        onConfirm={cancel}
+        onConfirm={() => {
+          setIsAsking(false);
+          onCancel();
+        }}
         onCancel={() => setIsAsking(false)}
       />
-      <Toast {...toast} onHide={hideToast} />
     </>
   );
 }

@@ -8,7 +8,7 @@ import { MeetingsService } from '../../store';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
 import { MeetingDetailsScreen } from './MeetingDetailsScreen';
 
-const { actions, details, share, errors } = texts.meetings;
+const { actions, details, share, errors, rsvp } = texts.meetings;
 const START = new Date(2099, 2, 3, 10).getTime();
 const MINUTE = 60_000;
 
@@ -18,6 +18,8 @@ const service = {
   getPublicInfo: vi.fn<MeetingsAdapter['getPublicInfo']>(),
   cancelMeeting: vi.fn<MeetingsAdapter['cancelMeeting']>(),
   regeneratePasscode: vi.fn<MeetingsAdapter['regeneratePasscode']>(),
+  getSubtitles: vi.fn<MeetingsAdapter['getSubtitles']>(),
+  setRsvp: vi.fn<MeetingsAdapter['setRsvp']>(),
 };
 const meeting = {
   id: '',
@@ -39,6 +41,9 @@ beforeAll(async () => void (await i18nReady));
 
 beforeEach(async () => {
   vi.stubGlobal('desktopApi', { writeClipboard: copied });
+  // Nothing is kept of what is said.
+  vi.stubGlobal('fetch', async () => Response.json({}));
+  service.getSubtitles.mockResolvedValue({ success: false });
   service.getMeeting.mockResolvedValue({ success: false });
   const publicInfo = { requiresPasscode: true };
   service.getPublicInfo.mockResolvedValue({ success: true, data: publicInfo as never });
@@ -89,4 +94,36 @@ it('asks before it cancels, and stays when the service refuses', async () => {
   service.cancelMeeting.mockResolvedValueOnce({ success: true });
   await cancel();
   await screen.reads('/meetings ');
+});
+
+it('lets those who are invited answer, and tells who comes', async () => {
+  const people = [
+    { key: 'ana', userId: 'ana', role: 'organizer', email: 'ana@x.example' },
+    { key: 'e', email: 'eva@x.example', role: 'attendee', rsvp: 'declined' },
+    { key: 'x', role: 'attendee' },
+  ] as MeetingRecord['participants'];
+  await act(async () => {
+    MeetingsStore.setState({
+      meetings: [
+        { ...meeting, organizerUserId: 'ben', participants: people, timezone: 'Asia/Tokyo' },
+      ],
+    });
+  });
+  const rows = [...screen.container.querySelectorAll('.meeting-participant')];
+  expect(rows.map((row) => row.textContent)).toEqual([
+    `Aana${details.organizer}`,
+    `Eeva@x.example${details.externalGuest}${rsvp.declined}`,
+    `?${details.unknownParticipant}`,
+  ]);
+  expect(screen.text()).toContain('Asia/Tokyo: ');
+  expect(screen.findAll(actions.cancel)).toEqual([]);
+
+  const isPressed = () => screen.find(rsvp.accepted).getAttribute('aria-pressed');
+  service.setRsvp.mockResolvedValueOnce({ success: true });
+  await screen.press(rsvp.accepted);
+  expect(isPressed()).toBe('true');
+  service.setRsvp.mockResolvedValueOnce({ success: false });
+  await screen.press(rsvp.declined);
+  await screen.reads(errors.rsvpFailed);
+  expect(isPressed()).toBe('true');
 });

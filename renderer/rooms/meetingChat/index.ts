@@ -4,6 +4,8 @@ export * from './panel';
 export {
   askMeetingChat,
   clearMeetingFileInfoCache,
+  type HistoryPage,
+  type HistoryResult,
   MAX_HISTORY_PAGE,
   type MeetingChatAttachment,
   type MeetingChatMessage,

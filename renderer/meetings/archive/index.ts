@@ -1,0 +1,3 @@
+export { MeetingArchive } from './MeetingArchive';
+export { MeetingTranscriptDownloads } from './MeetingTranscriptDownloads';
+export { type MeetingTranscriptStatus, readTranscriptStatus } from './transcript';

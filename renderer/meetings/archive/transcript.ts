@@ -1,0 +1,96 @@
+import { logger } from '../../core/log';
+import { safeDecodeUri } from '../../core/meetings';
+import { asRecord, getRequestToken, requestService } from '../../core/net';
+import { saveBlob } from '../../core/saveBlob';
+
+const STATUS_TIMEOUT_MS = 8000;
+const DOWNLOAD_TIMEOUT_MS = 20_000;
+
+/** What the service keeps of what was said. */
+export interface MeetingTranscriptStatus {
+  /** It will keep something. */
+  actaEnabled: boolean;
+  available: boolean;
+  sentences: number;
+  languages: string[];
+  formats: string[];
+  /** In milliseconds since the epoch. */
+  expiresAt?: number;
+}
+
+/** There is nothing in that format, it isn't for this person, or it didn't arrive. */
+export type TranscriptFailure = 'no-hay-nada' | 'sin-permiso' | 'sin-red';
+
+/** A meeting of which nothing can be read keeps nothing. */
+export async function readTranscriptStatus(meetingId: string): Promise<MeetingTranscriptStatus> {
+  try {
+    const answer = await ask(pathOf(meetingId), STATUS_TIMEOUT_MS);
+    if (answer.ok) return toTranscriptStatus(asRecord(await answer.json()).data);
+    logger.general.warn(`[Transcripción] No se pudo leer el estado: ${answer.status}`);
+  } catch (error) {
+    logger.general.warn('[Transcripción] No se pudo leer el estado:', error);
+  }
+  return toTranscriptStatus(undefined);
+}
+
+/** Hands it over as a download; answers why it could not. */
+export async function downloadMeetingTranscript(
+  meetingId: string,
+  format: string,
+  fallbackName: string,
+): Promise<TranscriptFailure | undefined> {
+  try {
+    const path = `${pathOf(meetingId)}/${encodeURIComponent(format)}`;
+    const answer = await ask(path, DOWNLOAD_TIMEOUT_MS);
+    if (!answer.ok) {
+      logger.general.warn(`[Transcripción] No se pudo bajar: ${answer.status}`);
+      return REFUSALS.get(answer.status) ?? 'sin-red';
+    }
+    const name = transcriptFileNameFromHeader(answer.headers.get('Content-Disposition'));
+    saveBlob(name ?? fallbackName, await answer.blob());
+    return undefined;
+  } catch (error) {
+    logger.general.warn('[Transcripción] No se pudo bajar:', error);
+    return 'sin-red';
+  }
+}
+
+const REFUSALS = new Map<number, TranscriptFailure>([
+  [404, 'no-hay-nada'],
+  [401, 'sin-permiso'],
+  [403, 'sin-permiso'],
+]);
+
+/** Only the name itself, whatever folder the header would like. */
+export function transcriptFileNameFromHeader(header: string | null): string | undefined {
+  const value = header?.match(/filename\*?=(?:UTF-8'')?"?([^";]*)/i)?.[1]?.trim() ?? '';
+  const name = (safeDecodeUri(value).split(/[/\\]/).at(-1) ?? '')
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go.
+    .replace(/[\u0000-\u001f]/g, '')
+    .trim();
+  return ['', '.', '..'].includes(name) ? undefined : name;
+}
+
+function toTranscriptStatus(data: unknown): MeetingTranscriptStatus {
+  const { acta_enabled, available, sentences, languages, formats, expires_at } = asRecord(data);
+  return {
+    actaEnabled: acta_enabled === true,
+    available: available === true,
+    sentences: typeof sentences === 'number' ? sentences : 0,
+    languages: textsOf(languages),
+    formats: textsOf(formats),
+    expiresAt: typeof expires_at === 'number' ? expires_at : undefined,
+  };
+}
+
+function textsOf(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter((entry) => typeof entry === 'string') : [];
+}
+
+function pathOf(meetingId: string): string {
+  return `/scheduled-meetings/${encodeURIComponent(meetingId)}/acta`;
+}
+
+async function ask(path: string, timeoutMs: number): Promise<Response> {
+  return requestService(path, { timeoutMs, token: await getRequestToken() });
+}
