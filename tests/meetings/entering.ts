@@ -5,6 +5,12 @@ export async function openMeetings({ main, texts }: Caller): Promise<void> {
   await main.getByRole('link', { name: texts.tabs.meetings, exact: true }).first().click();
 }
 
+/** From the calendar. */
+export async function openMeeting(person: Caller, title: string): Promise<void> {
+  await openMeetings(person);
+  await person.main.getByRole('main').getByText(title).click();
+}
+
 /** With the code of a meeting, or with its link. */
 export async function joinByCode(person: Caller, code: string): Promise<Page> {
   const { actions } = person.texts.meetings;

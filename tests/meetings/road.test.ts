@@ -2,7 +2,7 @@ import { afterAll, beforeAll, it, vi } from 'vitest';
 import { next } from '../../service/testing';
 import type { Caller } from '../calls/caller';
 import { startTwoCallers, type TwoCallers } from '../calls/twoCallers';
-import { enter, joinByCode, openMeetings } from './entering';
+import { enter, joinByCode, openMeeting, openMeetings } from './entering';
 
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000 });
@@ -48,7 +48,7 @@ it('brings two people together by a link, from the first press to the end for ev
   await anasRoom.getByText(`${meetings.details.participants}: 1`).waitFor();
 
   const anasEnd = anasRoom.waitForEvent('close');
-  await ana.main.getByText(meetings.actions.meetNowTitle).last().click();
+  await openMeeting(ana, meetings.actions.meetNowTitle);
   await ana.press(ana.main, meetings.actions.cancel);
   const question = ana.main.getByRole('dialog');
   await question.getByRole('button', { name: meetings.actions.cancel }).click();
@@ -58,8 +58,7 @@ it('brings two people together by a link, from the first press to the end for ev
 it('lets who leads a meeting decide who comes in, and think again', async () => {
   const { service } = callers;
   const { lobby, actions, share } = ana.texts.meetings;
-  await openMeetings(ana);
-  await ana.main.getByText(DOOR).last().click();
+  await openMeeting(ana, DOOR);
   await ana.main.getByText(share.title).waitFor();
   await ana.press(ana.main, actions.join);
   const room = await enter(ana);

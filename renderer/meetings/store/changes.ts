@@ -32,13 +32,16 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
         { fallback: 'UPDATE_FAILED', complaint: '[MeetingsStore] Error cambiando la hora:' },
       );
       if (!isSameAccount()) return true;
+      const now = get().getMeetingById(id);
+      const isLast = now?.startsAt === startsAt && now.endsAt === endsAt;
       if (success) {
-        if (data) insert(mergeMeeting(before, data));
+        // A later change, such as that of the next key, stands.
+        const times = isLast || !now ? {} : { startsAt: now.startsAt, endsAt: now.endsAt };
+        if (data) insert({ ...mergeMeeting(before, data), ...times });
         return true;
       }
-      const now = get().getMeetingById(id);
       if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
-      else if (now?.startsAt === startsAt && now.endsAt === endsAt) insert(before);
+      else if (isLast) insert(before);
       set({ error });
       return false;
     },

@@ -126,6 +126,20 @@ describe('a new time', () => {
     expect(state().getMeetingById('m1')?.passcode).toBe('1234');
   });
 
+  it('that is answered late leaves the next one alone', async () => {
+    const [first, second] = [SOON + 1, SOON + 2];
+    const answer = later();
+    service.updateMeeting
+      .mockResolvedValueOnce({ success: true, data: meeting('m1', { startsAt: first }) })
+      .mockReturnValueOnce(answer.end as never);
+    const early = state().rescheduleMeeting('m1', first, first + HOUR);
+    const late = state().rescheduleMeeting('m1', second, second + HOUR);
+    await early;
+    expect(state().getMeetingById('m1')?.startsAt).toBe(second);
+    answer.answer({ success: true });
+    expect(await late).toBe(true);
+  });
+
   it.each([
     ['is taken back', undefined, SOON],
     ['gives way to a newer one', SOON + 5, SOON + 5],
