@@ -17,6 +17,7 @@ export {
   groupDigits,
   isE164,
   normalizeE164,
+  phoneNumberInText,
   splitE164,
 } from './numbers';
 export { PhoneNumberText, type PhoneNumberTextProps } from './PhoneNumberText';

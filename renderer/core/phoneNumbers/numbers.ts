@@ -52,6 +52,11 @@ export function groupDigits(text: string): string {
   return (text.startsWith('+') ? '+' : '') + groups.join(' ');
 }
 
+/** For the middle of a sentence: the number stays in one piece, and in its order beside Arabic words. */
+export function phoneNumberInText(number: string | null | undefined): string {
+  return `\u2066${formatPhoneNumber(number).replaceAll(' ', '\u00a0')}\u2069`;
+}
+
 /** For people to read; a text without a known calling code stays as it is. */
 export function formatPhoneNumber(number: string | null | undefined): string {
   if (!number) return '';

@@ -1,7 +1,7 @@
 import { Phone } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatPhoneNumber, useCountryNames } from '../../core/phoneNumbers';
+import { phoneNumberInText, useCountryNames } from '../../core/phoneNumbers';
 import { AnswerButton, Button, classNames } from '../../core/ui';
 import { type DestinationVerdict, PhoneErrorText } from '../api';
 import { CallerIdVerification } from '../callerId';
@@ -136,7 +136,7 @@ function Verdict({ verdict, onGetANumber }: VerdictProps) {
   if (allowed) {
     if (!theySee) return null;
     if (theySee === 'own_number' && number) {
-      const shown = `\u2066${formatPhoneNumber(number)}\u2069`;
+      const shown = phoneNumberInText(number);
       return <p>{t('phoneNumbers.call.theySeeYourNumber', { number: shown })}</p>;
     }
     return <p>{t(`phoneNumbers.call.theySee.${theySee}`)}</p>;

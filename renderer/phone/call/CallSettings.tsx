@@ -1,6 +1,6 @@
 import { ArrowLeftRight } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { flagEmoji, formatPhoneNumber } from '../../core/phoneNumbers';
+import { flagEmoji, phoneNumberInText } from '../../core/phoneNumbers';
 import { IconButton, Select } from '../../core/ui';
 import type { CallerNumberOption } from '../api';
 import type { CallPanel } from './useCallPanel';
@@ -59,8 +59,7 @@ export function CallSettings({ panel }: { panel: CallPanel }) {
 
   function nameOf({ number, country, mine }: CallerNumberOption): string {
     const whose = t(`phoneNumbers.call.callerNumber${mine ? 'Mine' : 'Account'}`);
-    // A number keeps its order also beside right-to-left words.
-    return `${flagEmoji(country)} \u2066${formatPhoneNumber(number)}\u2069 · ${whose}`;
+    return `${flagEmoji(country)} ${phoneNumberInText(number)} · ${whose}`;
   }
 }
 

@@ -57,6 +57,7 @@ export function PhoneCallSides({ sides }: { sides: CallSides | null }) {
           {t('phoneNumbers.call.who.you')}: {t(`phoneNumbers.call.sides.you.${you.state}`)}
         </span>
       )}
+      {you?.state && phone?.state && <span aria-hidden>·</span>}
       {phone?.state && (
         <span>
           {t('phoneNumbers.call.who.phone')}: {t(`phoneNumbers.call.sides.phone.${phone.state}`)}

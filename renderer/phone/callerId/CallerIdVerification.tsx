@@ -1,6 +1,6 @@
 import type { FormEvent, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatPhoneNumber } from '../../core/phoneNumbers';
+import { phoneNumberInText } from '../../core/phoneNumbers';
 import { Button, Input, Segments, Spinner } from '../../core/ui';
 import { PhoneErrorText } from '../api';
 import { CountryPicker } from '../call/CountryPicker';
@@ -55,7 +55,7 @@ export function CallerIdVerification(props: CallerIdVerificationProps) {
 function VerifiedNumber({ form, onCancel }: { form: CallerIdForm; onCancel?: () => void }) {
   const { t } = useTranslation();
   const { isBusy } = form;
-  const number = `\u2066${formatPhoneNumber(form.status?.number?.phone)}\u2069`;
+  const number = phoneNumberInText(form.status?.number?.phone);
   return (
     <>
       <p>{t('phoneNumbers.verify.verifiedAs', { number })}</p>
