@@ -46,6 +46,9 @@ export type CallAnswer<Data = undefined> =
   | (Data extends undefined ? { success: true } : { success: true; data: Data })
   | { success: false; error: string; status: number };
 
+/** Nobody still expects a call that comes about minutes after the press on its button. */
+const WHILE_EXPECTED = { timeout: 10_000, retry: { maxRetries: 1 } };
+
 /** Audio calls, and what calls of all kinds have in common. Nothing here rejects. */
 export class CallService {
   private static readonly instance = new CallService();
@@ -55,7 +58,7 @@ export class CallService {
   }
 
   async initiateCall(call: CallToPlace): Promise<CallAnswer<PlacedCall>> {
-    const result = await apiClient.post('/calls/initiate', {
+    const body = {
       callee_id: call.calleeId,
       caller_language: call.sourceLanguage,
       callee_language: call.targetLanguage,
@@ -65,7 +68,8 @@ export class CallService {
       video_enabled: false,
       caller_voice_gender: call.voiceGender ?? 'male',
       voice_fingerprint_id: call.voiceFingerprintId,
-    });
+    };
+    const result = await apiClient.post('/calls/initiate', body, WHILE_EXPECTED);
     if (result.success) return { success: true, data: readPlacedCall(result.data) };
     const isRefused = meetingBlockReason(result.data) === 'llamada';
     const error = isRefused ? i18next.t('bloqueos.callNotAllowed') : result.error;
@@ -90,10 +94,8 @@ export class CallService {
     callSessionId: string;
     callerId: string;
   }): Promise<CallAnswer<AcceptAnswer>> {
-    const result = await apiClient.post('/calls/accept', {
-      call_session_id: call.callSessionId,
-      caller_id: call.callerId,
-    });
+    const body = { call_session_id: call.callSessionId, caller_id: call.callerId };
+    const result = await apiClient.post('/calls/accept', body, WHILE_EXPECTED);
     if (!result.success) return reportFailure('aceptar la llamada', result);
     return { success: true, data: normalizeAcceptAnswer(result.data) };
   }

@@ -46,7 +46,7 @@ export class SubscriptionKeeper {
         trackSubscribed: (track, publication, participant) => {
           if (track.kind !== 'audio') return;
           const { subscribe, channel = 'full' } = listener.decide(publication, participant);
-          if (subscribe) player.play(publication.trackSid, track, channel);
+          if (subscribe) player.play(publication.trackSid, track, channel, participant.identity);
           else this.subscribe(publication, participant, false);
         },
         trackUnsubscribed: (_track, { trackSid }) => player.stop(trackSid),
@@ -75,7 +75,11 @@ export class SubscriptionKeeper {
     this.nextLook.cancelarTodo();
     const lookAgainInMs = this.listener.lookAround();
     for (const participant of this.room.remoteParticipants.values()) {
-      for (const publication of participant.trackPublications.values()) {
+      const { identity, trackPublications } = participant;
+      if (isTranslatorBot(identity) && trackPublications.size === 0) {
+        logger.call.log(`⏳ [TrackSubscription] Bot ${identity} presente, aún sin pistas`);
+      }
+      for (const publication of trackPublications.values()) {
         this.apply(publication, participant);
       }
     }

@@ -24,7 +24,7 @@ export class VoicePlayer {
     private outputDeviceId = '',
   ) {}
 
-  play(trackSid: string, track: RemoteTrack, channel: AudioChannel): void {
+  play(trackSid: string, track: RemoteTrack, channel: AudioChannel, identity: string): void {
     this.stop(trackSid);
     try {
       // The client's own spare elements remember the loudspeaker of an earlier voice.
@@ -34,6 +34,9 @@ export class VoicePlayer {
       this.voices.set(trackSid, voice);
       this.applyVolume(voice);
       if (isDevice(this.outputDeviceId)) this.route(voice);
+      logger.audio.log(
+        `🔈 [TrackSubscription] Adjuntado ${channel} de ${identity} a volumen ${this.volumeOf(channel)}`,
+      );
     } catch (error) {
       logger.audio.error('❌ [TrackSubscription] Error adjuntando audio:', error);
     }
@@ -76,11 +79,14 @@ export class VoicePlayer {
     for (const voice of this.voices.values()) this.route(voice);
   }
 
-  private applyVolume({ track, channel }: Voice): void {
+  private volumeOf(channel: AudioChannel): number {
     const { translationPercent, originalVoicePercent, isSilent } = this.volumes;
-    const volume = isSilent ? 0 : channelVolume(channel, translationPercent, originalVoicePercent);
+    return isSilent ? 0 : channelVolume(channel, translationPercent, originalVoicePercent);
+  }
+
+  private applyVolume({ track, channel }: Voice): void {
     try {
-      track.setVolume(volume);
+      track.setVolume(this.volumeOf(channel));
     } catch (error) {
       logger.audio.error('❌ [TrackSubscription] Error aplicando volumen:', error);
     }

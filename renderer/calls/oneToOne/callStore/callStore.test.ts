@@ -91,6 +91,17 @@ describe('a call that this person makes', () => {
     expect([call().callState, notice()]).toEqual(['error', text('call.errors.couldNotStart')]);
   });
 
+  it('has failed soon when the service never answers', async () => {
+    vi.stubGlobal('fetch', (_address: string, { signal }: { signal: AbortSignal }) => {
+      return new Promise((_resolve, reject) => {
+        signal.addEventListener('abort', () => reject(signal.reason));
+      });
+    });
+    const isPlaced = call().initiateCall(TO_BEN);
+    await vi.advanceTimersByTimeAsync(25_000);
+    expect([await isPlaced, notice()]).toEqual([false, text('call.errors.couldNotStart')]);
+  });
+
   it('has failed when the service says so with a good status', async () => {
     service.replies['POST /calls/initiate'] = { body: { ...PLACED, success: false } };
     expect(await call().initiateCall(TO_BEN)).toBe(false);
