@@ -25,11 +25,10 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 process.on('uncaughtException', (error) => console.error('❌ [MAIN] Error sin atender:', error));
 process.on('unhandledRejection', (error) => console.error('❌ [MAIN] Promesa sin atender:', error));
 
-/** Without its folder or a display nothing can run, and whoever started it must hear why. */
-function giveUp(error: Error): never {
+/** Without its folder, a display or an engine nothing can run, and whoever started it must hear why. */
+function sayWhy(error: Error): void {
   console.error(`❌ [MAIN] ${error.message}`);
   if (IS_PACKAGED) spawnSync('notify-send', ['Tavio', error.message], { timeout: 2000 });
-  process.exit(1);
 }
 
 const shell = await createDesktopShell({
@@ -58,7 +57,14 @@ const shell = await createDesktopShell({
   devToolsPort: IS_PACKAGED ? undefined : Number(env.TAVIO_DEVTOOLS_PORT) || undefined,
   updateKey: builtSettings.updateKey,
   trustedKey: IS_PACKAGED ? undefined : localServiceKey(),
-}).catch(giveUp);
+  onCantStart(error) {
+    sayWhy(error);
+    shell.app.exit(1);
+  },
+}).catch((error) => {
+  sayWhy(error);
+  process.exit(1);
+});
 // The program that `npm start` runs tells the person in the terminal.
 await startMainProcess(shell, settings, () => process.send?.('open'));
 

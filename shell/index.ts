@@ -27,6 +27,8 @@ export interface ShellOptions {
   updateKey: string;
   /** SHA-256 in base64 of the public key of a service on this computer. */
   trustedKey?: string;
+  /** The first window can't open, for a reason in words. */
+  onCantStart(error: Error): void;
 }
 
 /** Nothing here does anything, and nothing calls for it on Linux. */
@@ -80,6 +82,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     settings,
     devToolsPort: options.devToolsPort,
     trustedKey: options.trustedKey,
+    onCantStart: options.onCantStart,
   });
 
   const app = createAppControl({

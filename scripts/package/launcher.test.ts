@@ -19,24 +19,31 @@ beforeAll(() => {
     debian: ['apt-get'],
     engine: ['google-chrome'],
     media: ['ffmpeg'],
+    fontless: ['fc-list'],
   })) {
     mkdirSync(join(folder, name));
     for (const program of programs) {
       const [target = ''] = spawnSync('which', [program], { encoding: 'utf8' }).stdout.split('\n');
-      symlinkSync(target || '/bin/true', join(folder, name, program));
+      const isSilent = name === 'fontless' || !target;
+      symlinkSync(isSilent ? '/bin/true' : target, join(folder, name, program));
     }
   }
 });
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-const command = 'Tavio needs more programs. This installs them: sudo apt-get install';
-const list = "Tavio needs these programs, which your system's package manager has:";
+const command = 'Tavio needs more packages. This installs them: sudo apt-get install';
+const list = "Tavio needs these packages, which your system's package manager has:";
 
 it.each([
   [['engine', 'media'], 'started --hidden a b\n', ''],
   [['engine', 'debian'], 'started --hidden a b\n', `${command} ffmpeg\n`],
   [['media', 'debian'], '', `${command} chromium\n`],
+  [
+    ['media', 'debian', 'fontless'],
+    '',
+    `${command} chromium fonts-noto-color-emoji fonts-noto-cjk\n`,
+  ],
   [['debian'], '', `${command} chromium ffmpeg\n`],
   [[], '', `${list} chromium ffmpeg\n`],
 ])('with %j it prints %j and %j', (folders, output, complaint) => {

@@ -19,11 +19,21 @@ missing=
 has ${ENGINE_NAMES.join(' ')} || missing=" chromium"
 has ffmpeg || missing="$missing ffmpeg"
 
+# People write in these scripts; without the fonts they are boxes. Looking takes a moment, so it is done
+# only where somebody reads the answer.
+has_font() {
+  ! has fc-list || [ "$(fc-list "$1" file)" ]
+}
+if [ "$missing" ] || [ -t 2 ]; then
+  has_font :charset=1f600:color=true || missing="$missing fonts-noto-color-emoji"
+  has_font ":charset=3042 4e2d ac00" || missing="$missing fonts-noto-cjk"
+fi
+
 if [ "$missing" ]; then
   if has apt-get; then
-    message="Tavio needs more programs. This installs them: sudo apt-get install$missing"
+    message="Tavio needs more packages. This installs them: sudo apt-get install$missing"
   else
-    message="Tavio needs these programs, which your system's package manager has:$missing"
+    message="Tavio needs these packages, which your system's package manager has:$missing"
   fi
   echo "$message" >&2
 fi

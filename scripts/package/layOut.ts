@@ -5,6 +5,7 @@ import type builtSettings from '../../settings.json';
 import { versionFolder } from '../../shell/updates';
 import { buildPrograms } from '../build';
 import { launcher } from './launcher';
+import { licences } from './licences';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
 
@@ -23,6 +24,9 @@ const MODULES = {
   x11: ['lib', 'LICENSE'],
 };
 
+/** Only for the tests of its own package. */
+const X_TEST_SERVER = join('x11', 'lib', 'xserver');
+
 /** Writes the application into a new folder, from which it runs and which it can update. */
 export async function layOut(folder: string, tavio: TavioPackage): Promise<void> {
   const { version, settings, pages } = tavio;
@@ -37,7 +41,8 @@ export async function layOut(folder: string, tavio: TavioPackage): Promise<void>
   for (const [name, files] of Object.entries(MODULES)) {
     for (const file of ['package.json', ...files]) {
       const path = join('node_modules', name, file);
-      cpSync(join(root, path), join(inside, path), { recursive: true });
+      const filter = (source: string) => !source.endsWith(X_TEST_SERVER);
+      cpSync(join(root, path), join(inside, path), { recursive: true, filter });
     }
   }
   cpSync(pages, join(inside, 'dist'), { recursive: true });
@@ -47,6 +52,8 @@ export async function layOut(folder: string, tavio: TavioPackage): Promise<void>
   writeFileSync(join(inside, 'package.json'), JSON.stringify(manifest));
   copyFileSync(process.execPath, join(inside, 'node'));
   writeFileSync(join(inside, 'tavio'), launcher, { mode: 0o755 });
+  writeFileSync(join(inside, 'LICENCES.txt'), licences());
+  copyFileSync(join(root, 'resources', 'README.txt'), join(folder, 'README.txt'));
   symlinkSync(join(versionFolder(version), 'tavio'), join(folder, 'tavio'));
   await programs;
 }

@@ -18,8 +18,8 @@ import type {
 } from '../desktopShell';
 import { createListeners } from '../listeners';
 import type { WindowSystem } from '../x11';
-import { startEngine } from './engineProcess';
-import { createEngineRunner } from './engineRunner';
+import { type EngineProcess, startEngine } from './engineProcess';
+import { createEngineRunner, type FirstWindow } from './engineRunner';
 import { EngineWindow } from './engineWindow';
 import { createEngineDialogs } from './fileDialogs';
 import { createIpc } from './ipc';
@@ -53,6 +53,8 @@ export interface EngineNeeds {
   devToolsPort?: number;
   /** SHA-256 in base64 of the one public key that is trusted without a certificate authority. */
   trustedKey?: string;
+  /** No window can open. An engine that has run before is started again without a word. */
+  onCantStart?(error: Error): void;
 }
 
 export interface Engine {
@@ -89,18 +91,21 @@ export function createEngine(needs: EngineNeeds): Engine {
   let fakeMicrophone: string | undefined;
   let server: Promise<PageServer> | undefined;
   let lastWindowId = 0;
+  let hasStarted = false;
 
   const runner = createEngineRunner({
     windowSystem: needs.windowSystem,
     windows,
     productName: `Tavio/${needs.settings.version}`,
     async launch(first) {
-      server ??= startServer();
-      const { port } = await server;
-      const { devToolsPort, trustedKey } = needs;
-      await renewal.renew();
-      const own = { program: needs.program(), profile, pagePort: port, fakeMicrophone };
-      return startEngine({ ...first, ...own, devToolsPort, trustedKey });
+      try {
+        const engine = await launch(first);
+        hasStarted = true;
+        return engine;
+      } catch (error) {
+        if (!hasStarted) needs.onCantStart?.(error as Error);
+        throw error;
+      }
     },
     scriptFor(window) {
       const secret = randomBytes(24).toString('base64url');
@@ -114,6 +119,15 @@ export function createEngine(needs: EngineNeeds): Engine {
       });
     },
   });
+
+  async function launch(first: FirstWindow): Promise<EngineProcess> {
+    server ??= startServer();
+    const { port } = await server;
+    const { devToolsPort, trustedKey } = needs;
+    await renewal.renew();
+    const own = { program: needs.program(), profile, pagePort: port, fakeMicrophone };
+    return startEngine({ ...first, ...own, devToolsPort, trustedKey });
+  }
 
   function startServer(): Promise<PageServer> {
     return startPageServer({

@@ -46,14 +46,17 @@ export async function startEngine(start: EngineStart): Promise<EngineProcess> {
   await prepareProfile(start.profile);
   for (let tries = START_TRIES; ; tries -= 1) {
     const engine = await launch(start, settings);
-    if (engine) return engine;
-    if (tries === 1) throw new Error('The engine ends as soon as it has started');
+    if (typeof engine !== 'string') return engine;
+    if (tries === 1) throw new Error(`Chromium can't start. ${engine}`.trimEnd());
     await new Promise((resolve) => setTimeout(resolve, NEXT_TRY_MS));
   }
 }
 
-/** Null when it ended before it was ready. */
-async function launch(start: EngineStart, settings: EngineSettings): Promise<EngineProcess | null> {
+/** Answers with the engine's own reason when it ended before it was ready. */
+async function launch(
+  start: EngineStart,
+  settings: EngineSettings,
+): Promise<EngineProcess | string> {
   const environment = {
     ...process.env,
     DISPLAY: start.display,
@@ -62,7 +65,7 @@ async function launch(start: EngineStart, settings: EngineSettings): Promise<Eng
   };
   const child = spawn(start.program, engineSwitches(settings, start.address), {
     env: environment,
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Ctrl+C in a terminal reaches only the main process, which then closes the windows in their order.
     detached: true,
   });
@@ -70,6 +73,11 @@ async function launch(start: EngineStart, settings: EngineSettings): Promise<Eng
   await once(child, 'spawn');
   const [commands, messages] = [child.stdio[3] as Writable, child.stdio[4] as Readable];
   const devTools = connectDevTools(commands, messages);
+  let complaints = '';
+  const listen = (part: Buffer) => {
+    complaints = `${complaints}${part}`.slice(0, LONGEST_COMPLAINTS);
+  };
+  child.stderr?.on('data', listen);
   const openers = new Set<ChildProcess>();
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => {
@@ -84,8 +92,10 @@ async function launch(start: EngineStart, settings: EngineSettings): Promise<Eng
     ({ userAgent } = await devTools.send('Browser.getVersion'));
   } catch {
     await ended;
-    return null;
+    return reasonIn(complaints);
   }
+  // From here on it can speak of what people do. That is read, so that it never waits, and forgotten.
+  child.stderr?.off('data', listen).resume();
   return {
     pid: child.pid as number,
     devTools,
@@ -110,6 +120,13 @@ async function launch(start: EngineStart, settings: EngineSettings): Promise<Eng
 }
 
 const LONGEST_END_MS = 3000;
+const LONGEST_COMPLAINTS = 20_000;
+
+/** After a fatal fault comes a trace for the engine's developers; otherwise the last line says it. */
+function reasonIn(complaints: string): string {
+  const lines = complaints.split('\n').filter((line) => line.trim());
+  return lines.find((line) => line.includes('FATAL')) ?? lines.at(-1) ?? '';
+}
 
 const NEEDED_SHARED_BYTES = 512 * 1024 * 1024;
 

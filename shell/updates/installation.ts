@@ -1,5 +1,14 @@
 import { execFile } from 'node:child_process';
-import { existsSync, readFileSync, readlinkSync, renameSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs';
 import { mkdtemp, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -13,6 +22,8 @@ const run = promisify(execFile);
  */
 export interface Installation {
   has(version: string): boolean;
+  /** Not where somebody else installed it for everybody. */
+  mayChange(): boolean;
   /** Makes a version ready to be used. `fetchArchive` writes its archive into the given new file. */
   add(version: string, fetchArchive: (file: string) => Promise<void>): Promise<void>;
   /** From the next start on. Never goes back to an older version. */
@@ -35,6 +46,15 @@ export function openInstallation(program: string): Installation {
 
   return {
     has: (version) => existsSync(folderOf(version)),
+
+    mayChange() {
+      try {
+        accessSync(folder, constants.W_OK);
+        return true;
+      } catch {
+        return false;
+      }
+    },
 
     async add(version, fetchArchive) {
       // Beside its later place, since a folder can't be moved in one step to another disk.

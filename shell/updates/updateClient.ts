@@ -31,7 +31,7 @@ export function createUpdateClient(needs: UpdateClientNeeds): UpdateClient {
     events.fire('checking');
     const answer = await request(`${feed}/${releaseFile(PLATFORM)}`);
     const release = readRelease(await answer.text(), needs.publicKey);
-    if (!isNewer(release.version, needs.version)) {
+    if (!isNewer(release.version, needs.version) || !installation.mayChange()) {
       events.fire('not-available', release);
       return release;
     }

@@ -74,7 +74,10 @@ it('comes back after it was put off only when there is something to decide', asy
   ]);
 });
 
-it('lets the person try again after a failure', async () => {
+it('lets the person try again after a failure, but tells of no check that failed by itself', async () => {
+  await arrive({ status: 'error', error: 'No way to the service' });
+  expect(text()).toBe('');
+  await arrive({ status: 'available', info });
   await arrive({ status: 'error', error: '' });
   expect(text()).toBe('Error de actualizaciónReintentar');
   await press('Reintentar');

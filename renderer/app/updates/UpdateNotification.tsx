@@ -59,6 +59,8 @@ export function UpdateNotification() {
   const titleId = useId();
   const [status, setStatus] = useState<UpdateStatus>();
   const [isDismissed, setIsDismissed] = useState(false);
+  /** Nobody has to hear of a check that found no way to the service, and comes again by itself. */
+  const [isExpected, setIsExpected] = useState(false);
   const version = useRunningVersion();
 
   useEffect(() => {
@@ -66,12 +68,16 @@ export function UpdateNotification() {
     return desktopApi.updater.onUpdateStatus((latest) => {
       logger.general.info('[UpdateNotification] Status:', latest);
       setStatus(latest);
-      if (latest.status === 'available' || latest.status === 'downloaded') setIsDismissed(false);
+      if (latest.status === 'available' || latest.status === 'downloaded') {
+        setIsDismissed(false);
+        setIsExpected(true);
+      } else if (latest.status === 'not-available') setIsExpected(false);
     });
   }, []);
 
   if (!status || isDismissed) return null;
   if (status.status === 'checking' || status.status === 'not-available') return null;
+  if (status.status === 'error' && !isExpected) return null;
   const { Icon, title, action, canWait } = LOOKS[status.status];
   const dismiss = () => setIsDismissed(true);
   return (
