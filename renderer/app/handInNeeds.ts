@@ -11,7 +11,8 @@ import { fetchMissingPeople } from '../store';
 export function handInNeeds(): void {
   fetchMissingPeople.handIn((ids) => people.contactsService.getUsersInfoByIds(ids));
   people.onGroupsChanged.handIn(() => useMessagesStore.getState().loadConversations());
-  people.isInCall.handIn(() => callStore.getState().callState !== 'idle');
+  // A call that could not begin stays on record until the next one, but occupies nobody.
+  people.isInCall.handIn(() => !['idle', 'error'].includes(callStore.getState().callState));
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));
   onCallBegins.handIn(MicrophoneArbiter.llegaUnaLlamada);

@@ -42,9 +42,11 @@ function DeviceField(props: {
   const { label, devices, deviceId, onChange } = props;
   const proposed = devices.find((device) => device.deviceId === 'default') ?? devices[0];
   const propose = useEffectEvent((device: AudioDevice) => onChange(device.deviceId));
+  // Also in the place of one that has been unplugged since it was chosen.
+  const isChosen = devices.some((device) => device.deviceId === deviceId);
   useEffect(() => {
-    if (proposed && !deviceId) propose(proposed);
-  }, [proposed, deviceId]);
+    if (proposed && !isChosen) propose(proposed);
+  }, [proposed, isChosen]);
 
   return (
     <div className="call-setup-field">

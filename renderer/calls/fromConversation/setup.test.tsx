@@ -57,7 +57,7 @@ async function open(props: Partial<CallSetupModalProps> = {}) {
 const theirs = (language: Language) => `${texts.main.callLanguage.theirLanguage}: ${language.name}`;
 
 it('proposes a microphone, and asks for the languages and the voice', async () => {
-  await open();
+  await open({ selectedInputDeviceId: 'unplugged' });
   await vi.waitFor(() => expect(events.onInputDeviceChange).toHaveBeenCalledWith('desk'));
   expect(events.onOutputDeviceChange).not.toHaveBeenCalled();
   expect(screen.text()).toContain(texts.call.translationEnabled);
