@@ -1,3 +1,3 @@
-export { GetANumberWizard, orderKeys } from './getNumber';
+export { GetANumberWizard } from './getNumber';
 export { CorrectRequirementsScreen } from './requirements';
 export { MyNumbersList, NumberSettings } from './settings';

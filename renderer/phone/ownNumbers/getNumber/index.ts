@@ -1,2 +1,1 @@
 export { GetANumberWizard } from './GetANumberWizard';
-export { orderKeys } from './orderKeys';

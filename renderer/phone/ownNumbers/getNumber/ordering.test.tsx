@@ -51,6 +51,7 @@ const LOCAL = {
 };
 
 beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   await i18nReady;
   signInAs('ana');
   given = new Map();
@@ -59,7 +60,10 @@ beforeEach(async () => {
   await open();
 });
 
-afterEach(() => screen.unmount());
+afterEach(async () => {
+  await screen.unmount();
+  vi.restoreAllMocks();
+});
 
 async function open(): Promise<void> {
   screen = await openScreen(

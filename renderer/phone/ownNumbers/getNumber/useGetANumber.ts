@@ -129,7 +129,11 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
     },
 
     setField(fieldId: string, answer: RequirementAnswer | null): void {
-      change({ values: new Map(now.current.values).set(fieldId, answer) });
+      const { values, missing } = now.current;
+      change({
+        values: new Map(values).set(fieldId, answer),
+        missing: missing.filter((id) => id !== fieldId),
+      });
     },
 
     openConfirm: () => change({ step: 'confirm' }),

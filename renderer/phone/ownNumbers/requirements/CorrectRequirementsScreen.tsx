@@ -19,16 +19,12 @@ export function CorrectRequirementsScreen(props: CorrectRequirementsScreenProps)
 }
 
 function Screen({ numberId, onBack }: CorrectRequirementsScreenProps) {
-  const { t } = useTranslation();
   const correction = useCorrection(numberId);
   return (
     <OwnNumbersView>
       <BackButton onClick={onBack} />
       <Correction {...correction} />
       <PhoneErrorText code={correction.error} />
-      {correction.loaded && !isCorrectable(correction) && correction.sending !== 'done' && (
-        <p>{t('phoneNumbers.errors.not_correctable')}</p>
-      )}
     </OwnNumbersView>
   );
 }
@@ -38,8 +34,10 @@ function Correction(correction: ReturnType<typeof useCorrection>) {
   const { loaded, error, values, sending } = correction;
   if (sending === 'done') return <p role="status">{t('phoneNumbers.status.documents_review')}</p>;
   if (!loaded) return error ? null : <Spinner size={24} className="own-numbers-spinner" />;
-  if (!isCorrectable(correction)) return null;
   const { number, fields, status } = loaded;
+  if (status !== 'declined' && status !== 'awaiting_documents') {
+    return <p>{t('phoneNumbers.errors.not_correctable')}</p>;
+  }
   const isHeldBack = correction.isUploading || fieldsToCorrect(fields, values, status).length > 0;
   return (
     <>
@@ -75,8 +73,4 @@ function Correction(correction: ReturnType<typeof useCorrection>) {
       </Button>
     </>
   );
-}
-
-function isCorrectable({ loaded }: ReturnType<typeof useCorrection>): boolean {
-  return loaded?.status === 'declined' || loaded?.status === 'awaiting_documents';
 }

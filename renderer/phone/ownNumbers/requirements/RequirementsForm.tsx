@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RequirementField } from '../../api';
 import { numberReasonCode } from '../numberStatus';
@@ -29,8 +30,14 @@ export interface RequirementsFormProps {
 
 /** Whatever the law of a country asks of the holder of a number. */
 export function RequirementsForm(props: RequirementsFormProps) {
+  const form = useRef<HTMLDivElement>(null);
+  const hasMissing = Boolean(props.missing?.length);
+  // A long form may have what is missing far below.
+  useEffect(() => {
+    if (hasMissing) form.current?.querySelector('section[aria-invalid=true]')?.scrollIntoView();
+  }, [hasMissing]);
   return (
-    <div className="requirements">
+    <div ref={form} className="requirements">
       {openRequirementFields(props.fields).map((field) => (
         <Requirement key={field.id} {...props} field={field} />
       ))}

@@ -79,6 +79,7 @@ export function useCorrection(numberId: number) {
     send,
     setAnswer(fieldId: string, answer: RequirementAnswer | null): void {
       setValues((before) => new Map(before).set(fieldId, answer));
+      setMissing((before) => before.filter((id) => id !== fieldId));
     },
     setFieldUploading(fieldId: string, isUploading: boolean): void {
       setUploading((before) => {

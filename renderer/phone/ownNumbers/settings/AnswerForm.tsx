@@ -103,9 +103,10 @@ interface LanguageRowProps {
 function LanguageRow({ label, value, onChange }: LanguageRowProps) {
   const { t } = useTranslation();
   const languages = useOfferedLanguages().map(({ code, name }) => ({ value: code, label: name }));
-  // A chosen language can't be taken back, only changed.
-  const none = { value: '', label: t('phoneNumbers.settings.languageDefault') };
-  const options = value ? languages : [none, ...languages];
+  // A chosen language can't be taken back, only changed; one that is not on offer is called by its code.
+  const other = { value, label: value || t('phoneNumbers.settings.languageDefault') };
+  const isOffered = languages.some((language) => language.value === value);
+  const options = isOffered ? languages : [other, ...languages];
   return (
     <SettingRow
       label={label}
