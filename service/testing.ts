@@ -134,8 +134,12 @@ export async function startTestService(options: TestServiceOptions = {}) {
 }
 
 /** What a window sends for a text; the fields that a test doesn't care about are made up. */
-export function textMessage(target: { receiver_id: string } | { group_id: string }, text: string) {
-  const type = 'group_id' in target ? 'group' : 'direct';
+export function textMessage(
+  target: { receiver_id: string } | { group_id: string } | { meeting_id: string },
+  text: string,
+) {
+  const others = 'group_id' in target ? 'group' : 'direct';
+  const type = 'meeting_id' in target ? 'meeting' : others;
   return {
     id: randomUUID(),
     type: 'text',

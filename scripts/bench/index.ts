@@ -9,6 +9,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   list: async () => (await import('./list')).measureList(),
   chat: async () => (await import('./chat')).measureChat(),
   captions: async () => (await import('./captions')).measureCaptions(),
+  room: async () => (await import('./room')).measureRoom(),
   sync: async () => (await import('./sync')).measureSync(),
   guest: async () => (await import('./guest')).measureGuestPage(),
   camera: async () => (await import('./camera')).measureCamera(),

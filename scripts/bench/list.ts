@@ -10,6 +10,7 @@ import { startTestService, type TestService, type TestUser } from '../../service
 import { sessionKept } from '../../tests/sessionKept';
 import { findFreePort, startTavio, type Tavio } from '../../tests/tavio';
 import { type Figure, median } from './figure';
+import { longestFrame, measureScrolling } from './frames';
 import {
   addGroupMessages,
   CONVERSATION_ROW,
@@ -52,7 +53,7 @@ export async function measureList(): Promise<Figure[]> {
       listMs.push(await evaluateAlone(port, `(${timeList})('${CONVERSATION_ROW}')`));
     }
     const page = await tavio.page();
-    const scrollMs = await scroll(page);
+    const scrollMs = await measureScrolling(page.locator(CONVERSATION_ROW).first());
     const stillMs = await page.evaluate(longestFrame, 2000);
     const heapMb = await measureHeap(page);
     const textMs = await measureTexts(page, tavio.process.pid ?? 0);
@@ -163,31 +164,10 @@ function processorMs(pid: number): number {
   return 10 * (Number(fields[11]) + Number(fields[12]));
 }
 
-/** Turns the wheel over the list, as fast as a person can. */
-async function scroll(page: Page): Promise<number> {
-  const { x, y } = (await page.locator(CONVERSATION_ROW).first().boundingBox()) ?? { x: 0, y: 0 };
-  await page.mouse.move(x + 50, y + 50);
-  const measured = page.evaluate(longestFrame, 3000);
-  for (let turns = 0; turns < 150; turns += 1) await page.mouse.wheel(0, 300);
-  return measured;
-}
-
 /** Runs in the page. From the load event until the first row has been drawn. */
 async function timeList(row: string): Promise<number> {
   while (!document.querySelector(row)) await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
   const [navigation] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   return performance.now() - (navigation?.loadEventEnd ?? Number.NaN);
-}
-
-/** Runs in the page. */
-async function longestFrame(durationMs: number): Promise<number> {
-  let longestMs = 0;
-  const endsAtMs = performance.now() + durationMs;
-  for (let lastMs = Number.NaN; !(lastMs > endsAtMs); ) {
-    const nowMs = await new Promise(requestAnimationFrame);
-    longestMs = Math.max(longestMs, nowMs - lastMs || 0);
-    lastMs = nowMs;
-  }
-  return longestMs;
 }
