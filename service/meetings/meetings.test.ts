@@ -219,3 +219,21 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
     { user_id: ben.id, read_at: expect.any(Number) },
   ]);
 });
+
+it('lets who leads a meeting take away what others wrote, and the others only their own', async () => {
+  const { meeting } = await plan({ invite_users: [ben.id] });
+  const [anas, bens] = [await open(ana), await open(ben)];
+  const [hers, his] = [message(meeting.id, 'Hola'), message(meeting.id, 'Salut')];
+  const own = next(anas, 'new_message');
+  anas.emit('send_message', hers);
+  await own;
+  const answer = next(anas, 'new_message');
+  bens.emit('delete_message', { message_id: hers.id, deleter_id: '', meeting_id: meeting.id });
+  bens.emit('send_message', his);
+  await answer;
+  const deleted = next(bens, 'message_deleted');
+  anas.emit('delete_message', { message_id: his.id, deleter_id: '', meeting_id: meeting.id });
+  expect(await deleted).toMatchObject({ message_id: his.id });
+  const history = `/messaging/meetings/${meeting.id}/messages?limit=50&offset=0`;
+  expect((await ask(ana, 'GET', history)).body.messages).toMatchObject([{ id: hers.id }]);
+});

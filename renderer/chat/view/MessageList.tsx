@@ -1,5 +1,5 @@
 import { MessagesSquare } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { classNames, EmptyState, Spinner } from '../../core/ui';
 import { ChatMessageItem } from '../items';
@@ -7,6 +7,7 @@ import { groupConsecutiveImages } from '../media';
 import type { ChatItem, ChatViewProps } from '../types';
 import { useDuplicateReport } from './duplicateIds';
 import { ScrollKeeper } from './ScrollKeeper';
+import { createStretches } from './stretches';
 import { useJump } from './useJump';
 import './MessageList.css';
 
@@ -28,7 +29,11 @@ export function MessageList(props: MessageListProps) {
 
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
   const isFolded = Boolean(props.groupImages && renderImageGroup && !selection?.active);
-  const rows = useMemo(() => toRows(items, isFolded), [items, isFolded]);
+  const [toStretches] = useState(createStretches<Row>);
+  const stretches = useMemo(
+    () => toStretches(toRows(items, isFolded)),
+    [toStretches, items, isFolded],
+  );
 
   const loadNearTop = () => {
     if (!list.current || list.current.scrollTop >= NEAR_TOP) return;
@@ -66,21 +71,25 @@ export function MessageList(props: MessageListProps) {
             {t(adapter.attach ? 'call.chat.empty' : 'call.chat.noMessages')}
           </EmptyState>
         )}
-        {rows.map(({ key, messages, isNewTurn }) => (
-          <div
-            key={key}
-            data-message-ids={messages.map(({ id }) => id).join(' ')}
-            className={classNames(
-              'chat-row',
-              isNewTurn && 'chat-row-turn',
-              messages.some(({ id }) => id === highlightedId) && 'chat-row-highlighted',
-            )}
-          >
-            {messages.length === 1 && messages[0] ? (
-              <MessageRow {...props} item={messages[0]} jumpTo={jumpTo} />
-            ) : (
-              renderImageGroup?.(messages)
-            )}
+        {stretches.map((stretch) => (
+          <div key={stretch.number} className="chat-stretch">
+            {stretch.rows.map(({ key, messages, isNewTurn }) => (
+              <div
+                key={key}
+                data-message-ids={messages.map(({ id }) => id).join(' ')}
+                className={classNames(
+                  'chat-row',
+                  isNewTurn && 'chat-row-turn',
+                  messages.some(({ id }) => id === highlightedId) && 'chat-row-highlighted',
+                )}
+              >
+                {messages.length === 1 && messages[0] ? (
+                  <MessageRow {...props} item={messages[0]} jumpTo={jumpTo} />
+                ) : (
+                  renderImageGroup?.(messages)
+                )}
+              </div>
+            ))}
           </div>
         ))}
       </ScrollKeeper>

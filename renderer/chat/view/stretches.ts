@@ -1,0 +1,32 @@
+/** So many rows were enough for the engine to pass over the rest of thousands. */
+const LENGTH = 50;
+
+export interface Stretch<Row> {
+  number: number;
+  rows: Row[];
+}
+
+/**
+ * Divides a long list into stretches, which the engine passes over as a whole while they are out of
+ * sight. A row stays in its stretch for good, whatever comes before and after it: in another one it
+ * would be drawn from nothing.
+ */
+export function createStretches<Row extends { key: string }>() {
+  let known = new Map<string, number>();
+  let next = 0;
+
+  return (rows: readonly Row[]): Stretch<Row>[] => {
+    const stretches: Stretch<Row>[] = [];
+    const numbers = new Map<string, number>();
+    for (const row of rows) {
+      const last = stretches.at(-1);
+      const isJoining = last !== undefined && last.rows.length < LENGTH;
+      const number = known.get(row.key) ?? (isJoining ? last.number : next++);
+      if (last?.number === number) last.rows.push(row);
+      else stretches.push({ number, rows: [row] });
+      numbers.set(row.key, number);
+    }
+    known = numbers;
+    return stretches;
+  };
+}
