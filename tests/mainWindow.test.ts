@@ -51,7 +51,9 @@ it('takes who followed a link there, as soon as they have signed in', async () =
   await page.getByLabel(spanish.login.password, { exact: true }).fill(lucia.password);
   await press('Enter');
   await conversation('Marta Ruiz').waitFor();
-  await page.getByRole('heading', { name: spanish.meetings.joinByCode.title }).waitFor();
+  // Nobody knows such a meeting here, and the person is told so.
+  await page.getByText('439 812 007').waitFor();
+  await page.getByText(spanish.meetings.errors.linkNoLongerValid).waitFor();
 });
 
 it('finds, opens and deletes a conversation with nothing but the keyboard', async () => {
