@@ -78,3 +78,21 @@ it('brings somebody without an account from the link to talking, out and in agai
   await press(page, texts.join);
   await room.getByText(`${meetings.details.participants}: 2`).waitFor();
 });
+
+it('tells nobody about the invitation in its address', async () => {
+  const page = await browser.open('about:blank');
+  const told: string[] = [];
+  page.on('request', async (request) => {
+    told.push(`${request.url()} ${JSON.stringify(await request.allHeaders())}`);
+  });
+  page.on('console', (message) => told.push(message.text()));
+  await page.goto(`${link}?t=secret&lang=fr`);
+  await page.getByRole('button', { name: texts.open.browser }).click();
+  await page.getByLabel(texts.yourName).waitFor();
+  expect(page.url()).toBe(`${link}?lang=fr`);
+  expect(told.length).toBeGreaterThan(3);
+  // The service itself has to be asked for the page.
+  expect(told.filter((words) => words.includes('secret'))).toEqual([
+    expect.stringContaining(`${link}?t=secret&lang=fr `),
+  ]);
+});

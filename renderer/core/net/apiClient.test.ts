@@ -1,6 +1,11 @@
 // @vitest-environment node
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { clearAuthToken, markTokenRestored, setAuthToken } from '../session/tokenSlot';
+import {
+  clearAuthToken,
+  markTokenRestored,
+  setAuthToken,
+  setSocketGuestToken,
+} from '../session/tokenSlot';
 import { startLoopbackServer } from '../testing/loopbackServer.mjs';
 
 type Answer = Parameters<typeof startLoopbackServer>[0];
@@ -66,6 +71,15 @@ describe('the session token', () => {
       { method: 'POST', path: '/api/auth/login', body: '{"email":"ana"}' },
     ]);
     expect(service.requests[1]?.headers.authorization).toBeUndefined();
+  });
+
+  it('has a place for the pass of a guest, whose refusal ends no session', async () => {
+    answerInTurn({ status: 401, body: '{}' });
+    setSocketGuestToken('pass');
+    await apiClient.post('/scheduled-meetings/m1/guest-language', {});
+    setSocketGuestToken();
+    expect(service.requests[0]?.headers.authorization).toBe('Bearer pass');
+    expect(refusals).not.toHaveBeenCalled();
   });
 });
 
