@@ -47,7 +47,7 @@ export type CallAnswer<Data = undefined> =
   | { success: false; error: string; status: number };
 
 /** Nobody still expects a call that comes about minutes after the press on its button. */
-const WHILE_EXPECTED = { timeout: 10_000, retry: { maxRetries: 1 } };
+const WHILE_EXPECTED = { timeout: 8000, retry: { maxRetries: 2 } };
 
 /** Audio calls, and what calls of all kinds have in common. Nothing here rejects. */
 export class CallService {

@@ -98,7 +98,7 @@ describe('a call that this person makes', () => {
       });
     });
     const isPlaced = call().initiateCall(TO_BEN);
-    await vi.advanceTimersByTimeAsync(25_000);
+    await vi.advanceTimersByTimeAsync(30_000);
     expect([await isPlaced, notice()]).toEqual([false, text('call.errors.couldNotStart')]);
   });
 
