@@ -145,6 +145,8 @@ export class AudioDeviceService {
 
   private readonly handleChange = async () => {
     logger.audio.log('[AudioDeviceService] Cambio de dispositivos detectado');
+    // Their names may open the microphone, also of a window that nobody sees.
+    if (this.callbacks.size === 0) return;
     try {
       // A listing from just before the change doesn't know of it.
       const { inputs, outputs } = await this.listDevices();

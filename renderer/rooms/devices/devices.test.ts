@@ -47,6 +47,7 @@ beforeEach(() => {
   vi.stubGlobal(
     'AudioContext',
     class {
+      sampleRate = 48_000;
       createMediaStreamSource = () => ({ connect: () => {} });
       createAnalyser = () => ({
         frequencyBinCount: 128,
@@ -106,6 +107,15 @@ describe('the service', () => {
     computer.devices = [];
     await computer.change();
     expect(seen).toEqual([1, 0]);
+    service.dispose();
+  });
+
+  it('leaves the microphone alone when something is plugged in and no screen shows devices', async () => {
+    const service = new AudioDeviceService();
+    const grant = vi.fn(async () => {});
+    computer.grant = grant;
+    await computer.change();
+    expect(grant).not.toHaveBeenCalled();
     service.dispose();
   });
 
