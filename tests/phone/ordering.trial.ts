@@ -1,8 +1,9 @@
-import type { Page, Route } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import texts from '../../locales/es.json';
 import { startTestService, type TestService, type TestUser } from '../../service/testing';
 import { startTavio, type Tavio } from '../tavio';
+import { breakOff, createBadLine, cut, loseAnswer, type Trouble, UNTIL_TOLD } from './trouble';
 
 const own = texts.phoneNumbers;
 const NUMBERS = '/api/phone-numbers';
@@ -11,12 +12,14 @@ let service: TestService;
 let ana: TestUser;
 let tavio: Tavio;
 let page: Page;
+let line: ReturnType<typeof createBadLine>;
 
 beforeAll(async () => {
   service = await startTestService();
   ana = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
   tavio = await startTavio({ apiOrigin: service.origin });
   page = await tavio.page();
+  line = createBadLine(page, service, ana);
   await page.locator('input[type=email]').fill(ana.email);
   await page.locator('input[type=password]').fill(ana.password);
   await page.keyboard.press('Enter');
@@ -32,36 +35,6 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 async function countNumbers(): Promise<number> {
   const { body } = await service.request('GET', NUMBERS, { token: ana.token });
   return body.data.length;
-}
-
-/** What happens to a request on its way. */
-type Trouble = (route: Route) => Promise<void>;
-
-const cut: Trouble = (route) => route.abort();
-const loseAnswer: Trouble = async (route) => {
-  await arrive(route);
-  await route.abort();
-};
-const breakOff: Trouble = async (route) => {
-  await arrive(route);
-  await route.fulfill({ status: 502, headers: { 'Access-Control-Allow-Origin': '*' } });
-};
-
-async function arrive(route: Route): Promise<void> {
-  const body = route.request().postDataJSON();
-  await service.request('POST', NUMBERS, { token: ana.token, body });
-}
-
-/** Strikes the next so many requests; tells how many are still to come. */
-async function prepare(method: string, path: string, trouble: Trouble, times: number) {
-  let left = times;
-  await page.unrouteAll();
-  await page.route(`**${path}`, async (route) => {
-    if (route.request().method() !== method || left === 0) return route.continue();
-    left -= 1;
-    await trouble(route);
-  });
-  return () => left;
 }
 
 async function startOver(): Promise<void> {
@@ -88,9 +61,6 @@ async function order(): Promise<boolean> {
   return true;
 }
 
-/** A request is sent four times before the person hears of a failure. */
-const UNTIL_TOLD = 4;
-
 it.each<[string, method: string, path: string, Trouble, times: number]>([
   ['the offers are not to be had', 'GET', `${NUMBERS}/countries`, cut, UNTIL_TOLD],
   ['the free numbers are not to be had', 'GET', `${NUMBERS}/available*`, cut, UNTIL_TOLD],
@@ -101,7 +71,7 @@ it.each<[string, method: string, path: string, Trouble, times: number]>([
   ['the service breaks off after each order', 'POST', NUMBERS, breakOff, UNTIL_TOLD],
 ])('orders exactly one number when %s', async (_, method, path, trouble, times) => {
   const before = await countNumbers();
-  const countLeft = await prepare(method, path, trouble, times);
+  const countLeft = await line.strike(method, path, trouble, times);
   await startOver();
   if (!(await order())) {
     await startOver();
@@ -118,11 +88,11 @@ it.each<[string, method: string, path: string, Trouble, times: number]>([
 
 it('has one number after the application was killed in the middle of the order', async () => {
   const before = await countNumbers();
-  const arriveAndDie: Trouble = async (route) => {
-    await arrive(route);
+  const arriveAndDie: Trouble = async (_route, arrive) => {
+    await arrive();
     tavio.process.kill('SIGKILL');
   };
-  await prepare('POST', NUMBERS, arriveAndDie, 1);
+  await line.strike('POST', NUMBERS, arriveAndDie, 1);
   const ended = new Promise((resolve) => tavio.process.once('exit', resolve));
   await startOver();
   await order();

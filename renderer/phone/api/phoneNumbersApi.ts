@@ -80,6 +80,8 @@ const CALLER_ID = '/caller-id/';
 const CALLS = '/phone-calls';
 /** Each of them sends a code, or spends one of few attempts. */
 const ONCE = { retry: false } as const;
+/** A window that closes in the middle of a call still ends it. */
+const ALSO_WITHOUT_PAGE = { keepalive: true } as const;
 
 /** The service's telephone numbers, and calls to ordinary telephones. */
 export const PhoneNumbersApi = {
@@ -220,7 +222,11 @@ export const PhoneNumbersApi = {
 
   hangUpPhoneCall: (room: string) =>
     aboutCall(room, (path) =>
-      callPhoneApi(apiClient.post(`${path}/hang-up`, {}), parseStatusWord, 'hang up'),
+      callPhoneApi(
+        apiClient.post(`${path}/hang-up`, {}, ALSO_WITHOUT_PAGE),
+        parseStatusWord,
+        'hang up',
+      ),
     ),
 
   watchPhoneCall,

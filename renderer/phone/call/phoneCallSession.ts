@@ -120,14 +120,16 @@ export class PhoneCallSession {
   open(): void {
     this.isOnScreen = true;
     preloadRoomClient();
+    addEventListener('pagehide', this.leave);
   }
 
   /** The screen is gone, and with it the call. */
-  leave(): void {
+  leave = (): void => {
+    removeEventListener('pagehide', this.leave);
     this.isOnScreen = false;
     void this.release();
     this.shown = NO_PHONE_CALL;
-  }
+  };
 
   private async join(
     { room: callRoom, url, token }: PhoneCallTicket,
