@@ -20,7 +20,8 @@ export class MessageNotification {
   private permissionGranted = false;
 
   constructor() {
-    void this.checkPermissions();
+    // A guest's browser would ask about notices as soon as the room of a meeting loads.
+    if (hasDesktop()) void this.checkPermissions();
   }
 
   async checkPermissions(): Promise<void> {
