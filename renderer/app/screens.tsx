@@ -23,18 +23,7 @@ export {
   SessionsScreen,
 } from '../account';
 // Calls
-export {
-  CallHistoryScreen,
-  CallScreen,
-  GroupCallScreen,
-  IncomingGroupCall,
-  IncomingVideoCall,
-  LocalTranslationScreen,
-  StartingGroupCall,
-  StartingVideoCall,
-  VideoCallScreen,
-  WaitingForGroupCall,
-} from '../calls';
+export { CallHistoryScreen, IncomingVideoCall } from '../calls';
 // Meetings
 export {
   ActasScreen,
@@ -43,7 +32,6 @@ export {
   MeetingDetailsScreen,
   MeetingLinkScreen,
   MeetingPrejoinScreen,
-  MeetingRoomScreen,
   MeetingsScreen,
 } from '../meetings';
 

@@ -1,4 +1,4 @@
-import { Suspense } from 'react';
+import { lazy, Suspense } from 'react';
 import { Navigate, Route, Routes } from 'react-router';
 import { AppFrame } from '../frame';
 import { SplashScreen } from '../SplashScreen';
@@ -94,14 +94,19 @@ export function AppRoutes() {
 
 /** Without the frame and its sidebar. */
 const WHOLE_WINDOW_SCREENS = [
-  ['/call', screens.CallScreen],
-  ['/video-call', screens.VideoCallScreen],
+  ['/call', loadedWhenShown('CallScreen')],
+  ['/video-call', loadedWhenShown('VideoCallScreen')],
   ['/incoming-video-call', screens.IncomingVideoCall],
-  ['/starting-video-call', screens.StartingVideoCall],
-  ['/incoming-group-call', screens.IncomingGroupCall],
-  ['/starting-group-call', screens.StartingGroupCall],
-  ['/waiting-group-call', screens.WaitingForGroupCall],
-  ['/group-call', screens.GroupCallScreen],
-  ['/meetings/:meetingId/room', screens.MeetingRoomScreen],
-  ['/local-translation', screens.LocalTranslationScreen],
+  ['/starting-video-call', loadedWhenShown('StartingVideoCall')],
+  ['/incoming-group-call', loadedWhenShown('IncomingGroupCall')],
+  ['/starting-group-call', loadedWhenShown('StartingGroupCall')],
+  ['/waiting-group-call', loadedWhenShown('WaitingForGroupCall')],
+  ['/group-call', loadedWhenShown('GroupCallScreen')],
+  ['/meetings/:meetingId/room', loadedWhenShown('MeetingRoomScreen')],
+  ['/local-translation', loadedWhenShown('LocalTranslationScreen')],
 ] as const;
+
+/** What mostly has a window of its own: no start waits for it here. A ringing call is there at once. */
+function loadedWhenShown(name: keyof typeof import('./wholeWindowScreens')) {
+  return lazy(async () => ({ default: (await import('./wholeWindowScreens'))[name] }));
+}

@@ -19,7 +19,7 @@ export interface SinglePlayerOptions {
 
 /** Plays an address; whatever else plays in this window pauses. */
 export function useSinglePlayer(address: string, options: SinglePlayerOptions = {}) {
-  const { playsAtOnce = false, onFailure = logFailure } = options;
+  const { playsAtOnce = false, onFailure = logSilence } = options;
   const [state, setState] = useState(STILL);
   const player = useRef<HTMLAudioElement>(null);
 
@@ -70,6 +70,6 @@ function play(audio: HTMLAudioElement, onFailure: (error: unknown) => void): voi
   });
 }
 
-function logFailure(error: unknown): void {
+function logSilence(error: unknown): void {
   logger.messaging.error('[VoiceMessageBubble] No se pudo reproducir el audio:', error);
 }

@@ -1,0 +1,11 @@
+export {
+  CallScreen,
+  GroupCallScreen,
+  IncomingGroupCall,
+  LocalTranslationScreen,
+  StartingGroupCall,
+  StartingVideoCall,
+  VideoCallScreen,
+  WaitingForGroupCall,
+} from '../../calls';
+export { MeetingRoomScreen } from '../../meetings';
