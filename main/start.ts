@@ -47,7 +47,7 @@ export interface MainSettings {
 export async function startMainProcess(
   shell: DesktopShell,
   settings: MainSettings,
-  onPageLoading?: () => void,
+  onOpened?: () => void,
 ): Promise<void> {
   const { app, ipc } = shell;
   const isDevelopment = process.env.NODE_ENV === 'development';
@@ -75,10 +75,8 @@ export async function startMainProcess(
   let hasOpenedMainWindow = false;
   const windowManager = createWindowManager(shell, {
     isDevelopment,
-    onPageLoading: () => {
-      deepLinks.pageIsLoading();
-      onPageLoading?.();
-    },
+    onPageLoading: () => deepLinks.pageIsLoading(),
+    onOpened,
   });
   const { mainWindow, showMainWindow } = windowManager;
   const deepLinks = createDeepLinks(shell, {

@@ -29,20 +29,24 @@ const tavio = spawn(process.execPath, [join(root, 'build', 'main.js'), ...proces
 });
 closeSync(log);
 let isOpen = false;
+let isEnding = false;
 tavio.on('message', () => {
   if (!isOpen) console.log('Tavio is open. Ctrl+C ends it.');
   isOpen = true;
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   // At the keyboard the signal reaches Tavio as well; either way it ends in good order.
-  process.on(signal, () => tavio.kill('SIGTERM'));
+  process.on(signal, () => {
+    isEnding = true;
+    tavio.kill('SIGTERM');
+  });
 }
 tavio.on('exit', (code, signal) => {
   service?.leave();
   process.exitCode = code ?? (signal ? 1 : 0);
   if (process.exitCode !== 0) {
     console.error(`Tavio ended by a failure. Its last words, from ${logFile}:\n${lastWords()}`);
-  } else if (!isOpen) {
+  } else if (!isOpen && !isEnding) {
     console.log('Tavio was open already; its window is in front now.');
   }
 });

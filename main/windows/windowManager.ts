@@ -7,6 +7,8 @@ export interface WindowManagerNeeds {
   isDevelopment: boolean;
   /** The page begins to load, on a reload too, and hears nothing until it has subscribed again. */
   onPageLoading: () => void;
+  /** There is a window to look at. */
+  onOpened?: () => void;
 }
 
 /** Keeps the main window: hidden rather than closed until the application quits. */
@@ -42,6 +44,8 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
       reportPresence(window);
       hideOnClose(window);
       void loadPage(window, 'principal').then(() => {
+        if (window.isDestroyed()) return;
+        needs.onOpened?.();
         if (needs.isDevelopment) window.openDevTools();
       });
     },
