@@ -8,7 +8,7 @@ import type { Connection } from '../../main/store/store';
 import { addHistory } from '../../main/store/testing';
 import { startTestService, type TestUser, textMessage } from '../../service/testing';
 import { startTavio } from '../../tests/tavio';
-import { type Figure, median } from './figure';
+import { type Figure, median, slowestOf95 } from './figure';
 import { CONVERSATION_ROW, measureHeap, signIn, writeAccount } from './writtenAccount';
 
 const LONG = 100_000;
@@ -173,11 +173,6 @@ async function type(page: Page) {
   }
   const showMs = await page.evaluate(() => (window as unknown as BenchPage).keysMs);
   return { showMs: slowestOf95(showMs), scriptMs: slowestOf95(scriptMs) };
-}
-
-function slowestOf95(values: number[]): number {
-  const sorted = values.toSorted((a, b) => a - b);
-  return sorted[Math.ceil(values.length * 0.95) - 1] ?? Number.NaN;
 }
 
 /** Hears from the screens which parts of them were drawn, also when they look as before. */

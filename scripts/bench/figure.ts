@@ -14,3 +14,9 @@ export function median(values: number[]): number {
   const sorted = [...values].sort((a, b) => a - b);
   return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
 }
+
+/** Without the few that the rest of the computer held up. */
+export function slowestOf95(values: number[]): number {
+  const sorted = values.toSorted((a, b) => a - b);
+  return sorted[Math.ceil(values.length * 0.95) - 1] ?? Number.NaN;
+}

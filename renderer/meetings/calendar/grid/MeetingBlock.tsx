@@ -1,6 +1,5 @@
 import { Globe, Languages, Lock, Users } from 'lucide-react';
 import { type KeyboardEvent, memo, type PointerEvent } from 'react';
-import { useTranslation } from 'react-i18next';
 import type { MeetingRecord } from '../../../core/meetings';
 import { Button, classNames } from '../../../core/ui';
 import { formatTimeRange } from '../../dates';
@@ -14,6 +13,16 @@ const RESIZE_HANDLE_MIN_HEIGHT_PX = 26;
 const BLOCK_TIME_MIN_HEIGHT_PX = 34;
 const BLOCK_DETAILS_MIN_HEIGHT_PX = 52;
 
+/** How much fits beside each other: everything, no icons beside a button, no time, no letters. */
+export type BlockRoom = 'wide' | 'narrow' | 'slim' | 'thin';
+
+/** The same for all blocks, so that each doesn't look them up again. */
+export interface BlockTexts {
+  join: string;
+  resizeHint: string;
+  hintOf(title: string): string;
+}
+
 export interface BlockActions {
   open(meeting: MeetingRecord): void;
   join(meeting: MeetingRecord): void;
@@ -26,6 +35,8 @@ export interface BlockActions {
 interface MeetingBlockProps extends DayBlock {
   dayIndex: number;
   dayCount: number;
+  room: BlockRoom;
+  texts: BlockTexts;
   locale: string;
   isEditable: boolean;
   isDragged: boolean;
@@ -35,20 +46,22 @@ interface MeetingBlockProps extends DayBlock {
 
 /** Takes the block's fields one by one: a new layout redraws only those that it changed. */
 export const MeetingBlock = memo((props: MeetingBlockProps) => {
-  const { dayIndex, dayCount, locale, isEditable, isDragged, now, actions, ...block } = props;
+  const { dayIndex, dayCount, room, texts, locale, isEditable, ...others } = props;
+  const { isDragged, now, actions, ...block } = others;
   const { meeting, startMinute, durationMinutes, column, columnCount } = block;
-  const { t } = useTranslation();
   const { title, startsAt, endsAt } = meeting;
   const height = durationMinutes * MINUTE_HEIGHT_PX;
   const isCancelled = meeting.status === 'cancelled';
   const isLive = isMeetingLive(meeting, now);
-  const name = isEditable ? t('meetings.agenda.blockHint', { title }) : title;
+  const name = isEditable ? texts.hintOf(title) : title;
   const time = formatTimeRange(startsAt, endsAt, locale);
   const hasDetails = height >= BLOCK_DETAILS_MIN_HEIGHT_PX;
+  const isReadable = room === 'wide' || room === 'narrow';
   return (
     <div
       className={classNames(
         'meeting-block',
+        `meeting-block-${room}`,
         isCancelled && 'meeting-block-cancelled',
         isLive && 'meeting-block-live',
         isDragged && 'meeting-block-dragged',
@@ -73,22 +86,24 @@ export const MeetingBlock = memo((props: MeetingBlockProps) => {
         onClick={() => actions.consumeDidDrag() || actions.open(meeting)}
       >
         <strong dir="auto">{title}</strong>
-        {height >= BLOCK_TIME_MIN_HEIGHT_PX && <span className="meeting-block-time">{time}</span>}
+        {isReadable && height >= BLOCK_TIME_MIN_HEIGHT_PX && (
+          <span className="meeting-block-time">{time}</span>
+        )}
         {hasDetails && <Marks meeting={meeting} />}
       </button>
-      {hasDetails && !isCancelled && (
+      {isReadable && hasDetails && !isCancelled && (
         <Button
           variant="success"
           className="meeting-block-join"
           onClick={() => actions.join(meeting)}
         >
-          {t('meetings.actions.join')}
+          {texts.join}
         </Button>
       )}
       {isEditable && !block.continuesIntoNextDay && height >= RESIZE_HANDLE_MIN_HEIGHT_PX && (
         <div
           className="meeting-block-end"
-          title={t('meetings.agenda.resizeHint')}
+          title={texts.resizeHint}
           onPointerDown={(event) => actions.beginResize(event, block, dayIndex)}
         />
       )}

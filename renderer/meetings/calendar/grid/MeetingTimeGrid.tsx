@@ -11,9 +11,10 @@ import { drawnTimes, movedTimes, replaceMeetingTimes, resizedTimes } from './dra
 import { HourRows, NowLine } from './GridPaper';
 import { GRID_HEIGHT_PX, initialScrollTop, MINUTE_HEIGHT_PX } from './gridSizes';
 import { type DayBlock, layoutDayBlocks, splitAllDay } from './layoutDayBlocks';
-import { type BlockActions, MeetingBlock } from './MeetingBlock';
+import { type BlockActions, type BlockRoom, MeetingBlock } from './MeetingBlock';
 import { clamp, clampDurationMinutes, clampStartMinute, SNAP_MINUTES } from './minutes';
 import { useCalendarDrag } from './useCalendarDrag';
+import { useWidth } from './useWidth';
 import './MeetingTimeGrid.css';
 
 interface MeetingTimeGridProps {
@@ -102,6 +103,15 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
   const todayIndex = days.indexOf(now.todayStart);
   const isToday = todayIndex >= 0;
   const scroller = useFirstScroll(days, blocks, now);
+  const width = useWidth(columns);
+  const texts = useMemo(
+    () => ({
+      join: t('meetings.actions.join'),
+      resizeHint: t('meetings.agenda.resizeHint'),
+      hintOf: (title: string) => t('meetings.agenda.blockHint', { title }),
+    }),
+    [t],
+  );
 
   return (
     <div className="time-grid">
@@ -124,6 +134,8 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
                   {...block}
                   dayIndex={dayIndex}
                   dayCount={days.length}
+                  room={roomOf(width / days.length / block.columnCount)}
+                  texts={texts}
                   locale={locale}
                   isEditable={isEditable(block.meeting) && !block.continuesFromPreviousDay}
                   isDragged={isChanging && draft.meetingId === block.meeting.id}
@@ -153,6 +165,13 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
       )}
     </div>
   );
+}
+
+/** Of a block with its gap, in pixels. */
+function roomOf(width: number): BlockRoom {
+  if (width < 35) return 'thin';
+  if (width < 57) return 'slim';
+  return width < 122 ? 'narrow' : 'wide';
 }
 
 function draggedPart({ meeting, startMinute, durationMinutes }: DayBlock, columnIndex: number) {
