@@ -6,6 +6,31 @@ import { markTokenRestored } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen } from '../../core/testing';
 import { GuestApp } from './GuestApp';
+import type { GuestRoomScreenProps } from './room/GuestRoomScreen';
+
+/** What the room's "I speak and listen" does, and its red button. */
+vi.mock('./room/GuestRoomScreen', () => ({
+  default: ({ session, ...props }: GuestRoomScreenProps) => {
+    const speakGerman = () => {
+      props.onPreferencesChange({ spokenLanguage: 'de' });
+      void props.onListenLanguageChange('de');
+    };
+    const hangUp = () => {
+      props.onHangUp();
+      props.onLeave();
+    };
+    return (
+      <>
+        <button type="button" onClick={speakGerman}>
+          Deutsch
+        </button>
+        <button type="button" onClick={hangUp}>
+          {session.roomName}
+        </button>
+      </>
+    );
+  },
+}));
 
 const { guest: texts, meetings } = es;
 const CODE = '439812007';
@@ -22,7 +47,7 @@ beforeAll(async () => {
 });
 
 beforeEach(() => {
-  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(messagingSocketService, 'connect').mockResolvedValue();
   vi.spyOn(messagingSocketService, 'disconnect').mockReturnValue();
@@ -70,6 +95,7 @@ const { needs: line } = (
   }
 ).connection;
 
+const pass = (ms: number) => act(async () => void (await vi.advanceTimersByTimeAsync(ms)));
 const tell = (event: string, payload: object) => act(async () => line.onEvent(event, payload));
 
 it('asks nobody about an address that is no link', async () => {
@@ -123,7 +149,7 @@ it('waits for the own answer alone, and starts again with the last choices', asy
   await tell('meeting_guest_denied', { meeting_id: 'm1', participant_identity: 'g2' });
   await tell('meeting_ended', { meeting_id: 'm2' });
   expect(screen.text()).toContain(texts.lobbyWaiting);
-  await act(async () => void (await vi.advanceTimersByTimeAsync(60_000)));
+  await pass(60_000);
   expect(screen.text()).toContain('Llevas 1 minuto esperando.');
   expect(screen.text()).toContain(texts.lobbyStuck);
 
@@ -135,6 +161,39 @@ it('waits for the own answer alone, and starts again with the last choices', asy
   await tell('meeting_guest_denied', { meeting_id: 'm1' });
   await tell('meeting_cancelled', { meeting_id: 'm1' });
   expect(screen.text()).toContain(texts.lobbyEnded);
+});
+
+it('is let in by either way, changes both languages at once, and says goodbye', async () => {
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads(texts.lobbyWaiting);
+  const admission = {
+    meeting_id: 'm1',
+    participant_identity: 'g1',
+    room_name: 'the room',
+    livekit_url: 'wss://rooms.example',
+    tokens: [{ token: 't', language: 'es' }],
+    guest_jwt: 'renewed',
+  };
+  await tell('meeting_guest_admitted', { ...admission, participant_identity: 'g2' });
+  expect(screen.text()).toContain(texts.lobbyWaiting);
+  service.replies[TOKEN] = ok(admission);
+  await pass(5000);
+  await screen.reads('the room');
+
+  const asked = vi.spyOn(globalThis, 'fetch');
+  await screen.press('Deutsch');
+  const [address] = asked.mock.calls[0] ?? [];
+  expect(new URL(String(address)).search).toBe(
+    `?code=${CODE}&spoken_language=de&listen_language=de`,
+  );
+  await screen.press('the room');
+  await screen.reads(texts.yourName);
+  expect(service.requests.at(-1)).toMatchObject({
+    call: 'POST /scheduled-meetings/m1/guest-leave',
+    authorization: 'Bearer renewed',
+  });
 });
 
 it('says so when an admission opens no room', async () => {

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react';
+import { lazy, Suspense, useRef, useState } from 'react';
 import { LanguageCodesProvider } from '../../core/configuration';
 import { GuestCredentialStore } from '../../core/meetings';
 import { setSocketGuestToken } from '../../core/session';
@@ -53,8 +53,13 @@ export function GuestStay(props: GuestStayProps) {
 
   const moveOn = (next: LobbyPhase) =>
     setPhase((now) => (PHASES.indexOf(next) > PHASES.indexOf(now) ? next : now));
-  const change = (changes: Partial<GuestPreferences>) =>
-    setGuest((now) => ({ ...now, preferences: { ...now.preferences, ...changes } }));
+  /** The room changes both languages at one press: the second change must know of the first. */
+  const latestPreferences = useRef(preferences);
+  const change = (changes: Partial<GuestPreferences>) => {
+    const changed = { ...latestPreferences.current, ...changes };
+    latestPreferences.current = changed;
+    setGuest((now) => ({ ...now, preferences: changed }));
+  };
   const renewPass = ({ guestJwt, guestJwtExpiresAt }: RenewedPass) => {
     setGuest((now) => ({
       ...now,
@@ -112,7 +117,7 @@ export function GuestStay(props: GuestStayProps) {
 
   const changeListenLanguage = async (listenLanguage: string) => {
     if (!guestJwt) return;
-    const { spokenLanguage } = preferences;
+    const { spokenLanguage } = latestPreferences.current;
     const request = { joinCode, spokenLanguage, listenLanguage, guestJwt };
     const { success, data: pass, error } = await requestGuestToken(request);
     if (!success) {

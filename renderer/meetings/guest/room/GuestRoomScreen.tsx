@@ -8,7 +8,7 @@ import type { GuestEntry, GuestPreferences } from '../guestEntry';
 import { useDeclareLanguage } from './useDeclareLanguage';
 import './GuestRoomScreen.css';
 
-interface GuestRoomScreenProps {
+export interface GuestRoomScreenProps {
   guest: GuestEntry;
   session: RoomSession;
   title: string;
