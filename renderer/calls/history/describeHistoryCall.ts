@@ -1,5 +1,6 @@
 import type { ChatRouteState } from '../../core/chatRouteState';
 import { resolveAvatarUrl } from '../../core/net';
+import { formatPhoneNumber, isE164 } from '../../core/phoneNumbers';
 import { directConversationId } from '../../store';
 import type { CallHistoryEntry } from './callHistoryApi';
 
@@ -40,7 +41,7 @@ export function describeHistoryCall(
 export function callOtherSide(call: CallHistoryEntry, myId: string | undefined): OtherSide {
   const { others, shown } = call.is_group ? groupSide(call, myId) : directSide(call, myId);
   return {
-    otherSide: shown?.name ?? '',
+    otherSide: isE164(shown?.name ?? '') ? formatPhoneNumber(shown?.name) : (shown?.name ?? ''),
     otherSideAvatar: resolveAvatarUrl(shown?.avatar_url),
     othersCount: others,
   };

@@ -1,4 +1,4 @@
-import { Languages } from 'lucide-react';
+import { Languages, Phone } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { formatPhoneNumber } from '../../core/phoneNumbers';
 import { Badge } from '../../core/ui';
@@ -35,7 +35,12 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
       title={t('incomingCall.title')}
       name={name}
       avatar={
-        <CallAvatar avatarUrl={phoneLine ? null : callerAvatarUrl} username={name} isRinging />
+        <CallAvatar
+          avatarUrl={phoneLine ? null : callerAvatarUrl}
+          username={name}
+          icon={phoneLine && <Phone size={56} />}
+          isRinging
+        />
       }
       about={
         phoneLine?.lineNumber && (

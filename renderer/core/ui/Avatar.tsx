@@ -1,4 +1,5 @@
-import { type ComponentProps, useState } from 'react';
+import { Phone } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { logger, urlTemplate } from '../log';
 import { usableAvatarUrl } from '../net';
 import { classNames } from './classNames';
@@ -16,7 +17,7 @@ export const AVATAR_SIZES = {
 export interface AvatarProps extends ComponentProps<'div'> {
   src?: string | null;
   alt?: string;
-  /** A name, for the initials. */
+  /** A name, for the initials; a telephone number has none. */
   fallback?: string;
   size?: keyof typeof AVATAR_SIZES;
   /** Absent, nothing is said about it. */
@@ -46,7 +47,7 @@ export function Avatar({
         key={src}
         address={usableAvatarUrl(src)}
         name={alt ?? fallback ?? ''}
-        initials={initialsOf(fallback)}
+        initials={isTelephone(fallback) ? <Phone size={initials + 4} /> : initialsOf(fallback)}
       />
       {isOnline !== undefined && (
         <span
@@ -58,7 +59,7 @@ export function Avatar({
   );
 }
 
-function Face(props: { address: string | undefined; name: string; initials: string }) {
+function Face(props: { address: string | undefined; name: string; initials: ReactNode }) {
   const { address, name, initials } = props;
   const [hasFailed, setHasFailed] = useState(false);
   if (!address || hasFailed) {
@@ -81,6 +82,11 @@ function Face(props: { address: string | undefined; name: string; initials: stri
       onError={showInitials}
     />
   );
+}
+
+/** Somebody who is known by nothing but their number. */
+function isTelephone(name = ''): boolean {
+  return /^\+\d/.test(name);
 }
 
 function initialsOf(name = ''): string {

@@ -1,8 +1,10 @@
+import { Phone } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import { getLanguageByCode } from '../../../core/constants';
 import { logger } from '../../../core/log';
+import { formatPhoneNumber } from '../../../core/phoneNumbers';
 import { useCallDuration, useKeepScreenAwake, useLiveKitTracks } from '../../../rooms';
 import {
   CallAvatar,
@@ -60,7 +62,9 @@ function AudioCall({ call }: { call: CallData }) {
   useEndWithPage();
 
   const isIncoming = call.callDirection === 'incoming';
-  const otherName = (isIncoming ? call.callerUsername : call.calleeUsername) ?? '';
+  const otherName = phoneLine
+    ? formatPhoneNumber(phoneLine.callerPhone) || t('incomingCall.hiddenNumber')
+    : ((isIncoming ? call.callerUsername : call.calleeUsername) ?? '');
   const contactAvatar = useContactAvatar(otherPersonOf(call), otherName || null);
   const avatarUrl = call.remoteAvatarUrl ?? contactAvatar;
   const [own, theirs] = isIncoming
@@ -83,6 +87,7 @@ function AudioCall({ call }: { call: CallData }) {
             avatarUrl={avatarUrl}
             username={otherName}
             isRinging={viewState === 'ringing'}
+            icon={phoneLine && <Phone size={56} />}
           />
           <SpeakingIndicator isVisible={isTheirVoiceHeard} username={otherName} />
         </div>
