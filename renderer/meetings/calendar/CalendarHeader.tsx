@@ -93,6 +93,7 @@ function RangeButton({ days }: { days: number[] }) {
       <h1>
         <button
           type="button"
+          title={label}
           aria-haspopup="dialog"
           aria-expanded={isPicking}
           onClick={() => setIsPicking(!isPicking)}

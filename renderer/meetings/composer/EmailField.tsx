@@ -31,7 +31,7 @@ export function EmailField({ emails, onChange }: EmailFieldProps) {
           help={emails.length === 0 && t('meetings.composer.externalGuestsHint')}
           inputMode="email"
           autoComplete="off"
-          placeholder="nombre@correo.example"
+          placeholder="ana@mail.example"
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={addOnEnter}

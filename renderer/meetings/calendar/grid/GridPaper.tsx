@@ -19,7 +19,7 @@ export const HourRows = memo(({ locale, nowMinute = Number.NaN }: HourRowsProps)
   return HOURS.map((hour) => (
     <div key={hour} className="hour-row" style={{ top: hour * HOUR_HEIGHT_PX }}>
       {Math.abs(hour * 60 - nowMinute) >= HIDDEN_BESIDE_NOW || Number.isNaN(nowMinute) ? (
-        <span>{labels[hour]}</span>
+        <span>{inTwoLines(labels[hour] ?? '')}</span>
       ) : null}
     </div>
   ));
@@ -36,7 +36,7 @@ export function NowLine(props: {
   const top = now.minute * MINUTE_HEIGHT_PX;
   return (
     <div aria-hidden="true" className="now-line" style={{ top }}>
-      <span>{formatTimeHM(now.timestamp, locale)}</span>
+      <span>{inTwoLines(formatTimeHM(now.timestamp, locale))}</span>
       <i style={{ left: `${(dayIndex * 100) / dayCount}%`, width: `${100 / dayCount}%` }} />
     </div>
   );
@@ -47,4 +47,9 @@ function hourLabels(locale: string): string[] {
   const format = cachedDateTimeFormat(locale, { hour: '2-digit', minute: '2-digit' });
   const day = new Date(2000, 0, 3).getTime();
   return HOURS.map((hour) => format.format(atMinuteOfDay(day, hour * 60)));
+}
+
+/** Where the clock has twelve hours, its half of the day doesn't fit beside them. */
+function inTwoLines(label: string): string {
+  return label.replace(/\s/, '\n');
 }

@@ -13,8 +13,8 @@ const RESIZE_HANDLE_MIN_HEIGHT_PX = 26;
 const BLOCK_TIME_MIN_HEIGHT_PX = 34;
 const BLOCK_DETAILS_MIN_HEIGHT_PX = 52;
 
-/** How much fits beside each other: everything, no icons beside a button, no time, no letters. */
-export type BlockRoom = 'wide' | 'narrow' | 'slim' | 'thin';
+/** For everything; for icons or a button; for a title, if need be sideways; for nothing. */
+export type BlockRoom = 'wide' | 'narrow' | 'slim' | 'thin' | 'bare';
 
 /** The same for all blocks, so that each doesn't look them up again. */
 export interface BlockTexts {
@@ -89,7 +89,7 @@ export const MeetingBlock = memo((props: MeetingBlockProps) => {
         {isReadable && height >= BLOCK_TIME_MIN_HEIGHT_PX && (
           <span className="meeting-block-time">{time}</span>
         )}
-        {hasDetails && <Marks meeting={meeting} />}
+        {isReadable && hasDetails && <Marks meeting={meeting} />}
       </button>
       {isReadable && hasDetails && !isCancelled && (
         <Button

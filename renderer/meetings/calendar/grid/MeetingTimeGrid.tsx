@@ -169,6 +169,7 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
 
 /** Of a block with its gap, in pixels. */
 function roomOf(width: number): BlockRoom {
+  if (width < 20) return 'bare';
   if (width < 35) return 'thin';
   if (width < 57) return 'slim';
   return width < 122 ? 'narrow' : 'wide';
