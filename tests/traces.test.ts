@@ -12,6 +12,7 @@ import { startTavio } from './tavio';
 
 const TYPED = 'Nos vemos en la Casa Azul';
 const RECEIVED = 'La llave queda bajo la maceta';
+const MEETING = 'Cena en el faro';
 const PATIENCE = { timeout: 30_000, interval: 200 };
 const PROFILE = { preferred_language: 'es', voice_gender: 'female' };
 
@@ -40,6 +41,8 @@ it('leaves nothing of a person in the clear on the disk', async () => {
   await service.request('POST', '/api/users/profile/avatar', { token: bea.token, body: form });
   const contact = { userId: bea.id };
   await service.request('POST', '/api/contacts', { token: ana.token, body: contact });
+  const meeting = { title: MEETING, starts_at: Date.now(), ends_at: Date.now() + 3_600_000 };
+  await service.request('POST', '/api/scheduled-meetings', { token: ana.token, body: meeting });
   const socket = service.connect('/messaging', bea.token);
   const sent = next(socket, 'message_sent');
   socket.emit('send_message', textMessage({ receiver_id: ana.id }, RECEIVED));
@@ -69,7 +72,9 @@ it('leaves nothing of a person in the clear on the disk', async () => {
   const setting = ['@theme_mode', 'dark'] as const;
   await again.evaluate(([key, value]) => localStorage.setItem(key, value), setting);
   // The engine writes its storage a little later.
-  await vi.waitUntil(() => findTraces(userData, { address: ana.email }).length > 0, PATIENCE);
+  for (const text of [ana.email, MEETING]) {
+    await vi.waitUntil(() => findTraces(userData, { text }).length > 0, PATIENCE);
+  }
   await again.getByRole('link', { name: texts.tabs.account }).click();
   await again.getByRole('button', { name: texts.account.sections.logout }).click();
   await again.getByLabel(texts.login.email, { exact: true }).waitFor();
@@ -83,6 +88,7 @@ it('leaves nothing of a person in the clear on the disk', async () => {
     'the own address': ana.email,
     'a typed text': TYPED,
     'a received text': RECEIVED,
+    "a meeting's name": MEETING,
     'a picture': picture.subarray(100, 200),
   });
   expect(traces).toEqual([]);

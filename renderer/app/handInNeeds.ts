@@ -1,8 +1,8 @@
 import { ConversationCallButtons, callStore, onCallBegins } from '../calls';
 import { ConversationCalls } from '../chat';
-import { useMessagesStore } from '../conversations';
+import { forgetMeetingChats, useMessagesStore } from '../conversations';
 import { desktopApi, hasDesktop } from '../core/desktop';
-import { beforeSignOut } from '../core/session';
+import { beforeSignOut, currentAccountId, forgetStoredTexts } from '../core/session';
 import { MeetingRecorder, MicrophoneArbiter } from '../meetings';
 import * as people from '../people';
 import { fetchMissingPeople } from '../store';
@@ -15,6 +15,7 @@ export function handInNeeds(): void {
   people.isInCall.handIn(() => !['idle', 'error'].includes(callStore.getState().callState));
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));
+  forgetStoredTexts.handIn(() => forgetMeetingChats(currentAccountId()));
   onCallBegins.handIn(MicrophoneArbiter.llegaUnaLlamada);
   if (hasDesktop()) desktopApi.callWindow.onCallWindowClosed(MicrophoneArbiter.terminaLaLlamada);
 }

@@ -1,6 +1,8 @@
+import { storage } from '../core/storage';
+import { forgetMeetingConversations } from './meetingChats';
 import { currentUserHelper, linkPreviewService } from './messages';
 import { useMessagesStore } from './messagesStore';
-import { syncService } from './sync';
+import { MEETINGS_LISTED_KEY, syncService } from './sync';
 
 /** Nothing that the person who leaves wrote or read reaches the next one. */
 export function forgetConversations(): void {
@@ -16,4 +18,11 @@ export function forgetConversations(): void {
     hasMoreMessages: true,
   });
   linkPreviewService.clearCache();
+}
+
+/** The chats of meetings are the only ones outside the encrypted database. Who comes back gets them anew. */
+export function forgetMeetingChats(userId: string | null): void {
+  if (!userId) return;
+  forgetMeetingConversations(userId);
+  storage.removeItem(MEETINGS_LISTED_KEY + userId);
 }

@@ -15,7 +15,7 @@ export {
   uploadErrorText,
   validateFileSize,
 } from './files';
-export { forgetConversations } from './forgetConversations';
+export { forgetConversations, forgetMeetingChats } from './forgetConversations';
 export {
   getAutoTranslateTarget,
   isFailedTranslation,

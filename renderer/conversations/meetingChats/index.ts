@@ -3,6 +3,7 @@ export {
   applyLatestMeetingMessages,
   applyMeetingChatMessage,
   clearMeetingConversation,
+  forgetMeetingConversations,
   isMeetingConversationsKey,
   type MeetingConversationEntry,
   type MeetingMessage,

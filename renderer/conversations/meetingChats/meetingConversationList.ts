@@ -90,24 +90,36 @@ export function addOrganizerMeetingConversation(
 ): void {
   const { id, title, status, startsAt, endsAt } = meeting;
   if (!id) return;
-  mergeMeetingConversations(userId, [
-    {
-      id,
-      conversationId: `meeting_${id}`,
-      title: title || '',
-      status,
-      myRole: 'organizer',
-      startsAt,
-      endsAt,
-      lastMessageId: null,
-      lastMessagePreview: null,
-      lastMessageTime: null,
-      lastMessageSenderId: null,
-      unreadCount: 0,
-      updatedAt: time,
-      createdAt: time,
-    },
-  ]);
+  const told = { title: title || '', status, startsAt, endsAt, updatedAt: time, createdAt: time };
+  mergeMeetingConversations(userId, [{ ...emptyEntry(id), ...told, myRole: 'organizer' }]);
+}
+
+function emptyEntry(id: string): MeetingConversationEntry {
+  return {
+    id,
+    conversationId: `meeting_${id}`,
+    title: '',
+    status: 'scheduled',
+    myRole: 'attendee',
+    startsAt: 0,
+    endsAt: 0,
+    lastMessageId: null,
+    lastMessagePreview: null,
+    lastMessageTime: null,
+    lastMessageSenderId: null,
+    unreadCount: 0,
+    updatedAt: 0,
+    createdAt: 0,
+  };
+}
+
+/** Leaves only which chats the person took off the list, and no word of any. */
+export function forgetMeetingConversations(userId: UserId): void {
+  const hidden = readMeetingConversations(userId).filter(({ deletedUpTo }) => deletedUpTo != null);
+  writeMeetingConversations(
+    userId,
+    hidden.map(({ id, deletedUpTo }) => ({ ...emptyEntry(id), deletedUpTo })),
+  );
 }
 
 /** Like the next ones, answers whether anything changed. */

@@ -1,2 +1,2 @@
-export { syncKeyNames } from './syncKeyNames';
+export { MEETINGS_LISTED_KEY, syncKeyNames } from './syncKeyNames';
 export { syncService } from './syncService';

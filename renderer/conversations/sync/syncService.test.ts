@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeService, type Reply, signInAs } from '../../core/testing';
-import { readMeetingConversations } from '../meetingChats';
+import { forgetMeetingChats } from '../forgetConversations';
+import {
+  clearMeetingConversation,
+  meetingChatListRows,
+  readMeetingConversations,
+} from '../meetingChats';
 import { syncKeyNames, syncService } from './index';
 
 const CALL = 'POST /sync';
@@ -142,6 +147,20 @@ describe('with a token', () => {
       { resource_types: ['all'] },
     ]);
     expect(readMeetingConversations('ana')).toHaveLength(1);
+  });
+
+  it('asks anew for them after a sign-out, which leaves no word of them on the disk', async () => {
+    const last = { last_message_preview: 'Nos vemos', last_message_time: 5 };
+    const meetings = ['a', 'b'].map((id) => ({ id, title: 'Equipo', state: 'live', ...last }));
+    answerInTurn(changes(), full({ meetings }), changes(), full({ meetings }));
+    await syncService.sync();
+    clearMeetingConversation('ana', 'b');
+    forgetMeetingChats('ana');
+    expect(JSON.stringify({ ...localStorage })).not.toMatch(/Equipo|Nos vemos/);
+
+    await syncService.sync();
+    const listed = meetingChatListRows('ana').map(({ id, last_message }) => [id, last_message]);
+    expect(listed).toEqual([['meeting_a', 'Nos vemos']]);
   });
 });
 

@@ -12,11 +12,10 @@ import {
 } from './callSyncEndpoint';
 import { applySyncMeetingList } from './meetings';
 import { bringsNews, listOf, type SyncMeeting, type SyncResponse } from './syncAnswer';
-import { syncKeyNames } from './syncKeyNames';
+import { MEETINGS_LISTED_KEY, syncKeyNames } from './syncKeyNames';
 import { createSyncRun, reportHomelessMessages, type SyncRun } from './syncRun';
 
 const MAX_PAGES = 50;
-const MEETINGS_BACKFILLED_KEY = 'kolo_meetings_backfilled_v2_';
 
 export interface SyncState {
   lastSyncToken: string | null;
@@ -203,12 +202,12 @@ export class SyncService {
     await this.backfillMeetings(run);
   }
 
-  /** Accounts from before the list of meeting chats get it once. The next run tries again. */
+  /** For who signs in again, or has no list of meeting chats yet. The next run tries again. */
   private async backfillMeetings(run: SyncRun): Promise<void> {
-    const key = MEETINGS_BACKFILLED_KEY + run.userId;
+    const key = MEETINGS_LISTED_KEY + run.userId;
     if (storage.getItem(key)) return;
     try {
-      if (readMeetingConversations(run.userId).length === 0) {
+      if (readMeetingConversations(run.userId).every(({ title }) => !title)) {
         const answer = await this.ask(run, FULL_SYNC, ['meetings']);
         if (answer.has_more) {
           logger.messaging.warn(
@@ -217,7 +216,7 @@ export class SyncService {
           return;
         }
         if (!answer.meetings) return;
-        applySyncMeetingList(listOf<SyncMeeting>(answer.meetings), run, true);
+        applySyncMeetingList(listOf<SyncMeeting>(answer.meetings), run, false);
       }
       storage.setItem(key, '1');
     } catch (error) {

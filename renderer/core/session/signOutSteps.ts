@@ -7,6 +7,8 @@ import { purgeLocalStorage } from './localStoragePurge';
 
 /** For what still writes into the account's files, which go with the session. */
 export const beforeSignOut = handedIn(async () => {});
+/** For what others wrote and the page's storage holds, which isn't encrypted. */
+export const forgetStoredTexts = handedIn(() => {});
 
 /** The windows close before the sockets go down, and the service is told while there is a token. */
 const STEPS: [label: string, step: () => unknown][] = [
@@ -21,6 +23,7 @@ const STEPS: [label: string, step: () => unknown][] = [
   ['socket principal', () => callSocketService.disconnect()],
   ['socket de mensajería', () => messagingSocketService.disconnect()],
   ['avisar al servidor', () => authService.logout()],
+  ['olvidar los textos guardados', forgetStoredTexts],
   // The name and the address of who leaves have just been deleted there.
   ['purgar el almacén local', purgeLocalStorage],
 ];
