@@ -1,9 +1,9 @@
-import { readFileSync } from 'node:fs';
 import { WebSocketServer } from 'ws';
 import type { DesktopApi } from '../../bridge';
 import { startTestService } from '../../service/testing';
 import { startTavio } from '../../tests/tavio';
 import { type Figure, median } from './figure';
+import { residentMegabytes } from './residentMegabytes';
 
 const SMALL_REQUESTS = 2000;
 /** The page's clock is coarser than one request. */
@@ -71,11 +71,6 @@ export async function measureBridge(): Promise<Figure[]> {
     echo.close();
     await service.close();
   }
-}
-
-function residentMegabytes(processId: number): number {
-  const status = readFileSync(`/proc/${processId}/status`, 'utf8');
-  return Number(status.match(/VmRSS:\s+(\d+)/)?.[1]) / 1024;
 }
 
 type Window = globalThis.Window & { desktopApi: DesktopApi };

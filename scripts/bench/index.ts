@@ -13,6 +13,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   room: async () => (await import('./room')).measureRoom(),
   sync: async () => (await import('./sync')).measureSync(),
   guest: async () => (await import('./guest')).measureGuestPage(),
+  recordings: async () => (await import('./recordings')).measureRecordings(),
   camera: async () => (await import('./camera')).measureCamera(),
 };
 

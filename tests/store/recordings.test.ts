@@ -12,6 +12,7 @@ import {
   type MeetingRecording,
 } from '../../renderer/meetings/recordings/recordingsDatabase';
 import {
+  markReadyRecording,
   markRejectedRecording,
   RecordingUploader,
 } from '../../renderer/meetings/recordings/upload';
@@ -133,9 +134,13 @@ it('can be ordered again once its job is gone', async () => {
   expect([received, (await recording()).estado]).toEqual(['abcdefghij', 'encargada']);
 });
 
-it('learns why its audio was rejected', async () => {
+it('learns when its minutes are ready, or why its audio was rejected', async () => {
   await leaveRecording('abc');
   await RecordingUploader.encargar(ID, ORDER);
+  const done = { id: 7, estado: 'done', conActa: true };
+  expect(await markReadyRecording({ ...done, pasoDelActa: 'writing' } as never)).toBe(false);
+  expect(await markReadyRecording({ ...done, pasoDelActa: 'ready' } as never)).toBe(true);
+  expect((await recording()).estado).toBe('lista');
   const job = { id: 7, estado: 'rejected', rechazo: { motivo: 'NO_SPEECH' } } as never;
   expect([await markRejectedRecording(job), await markRejectedRecording(job)]).toEqual([
     true,

@@ -2,7 +2,7 @@ import { logger } from '../../core/log';
 import { callSocketService } from '../../core/sockets';
 import { HiddenActas } from './hiddenActas';
 import { type ActasJob, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
-import { markRejectedRecording, RecordingUploader } from './upload';
+import { markReadyRecording, markRejectedRecording, RecordingUploader } from './upload';
 
 const POLL_MS = 10_000;
 
@@ -80,7 +80,7 @@ export const ActasJobsStore = {
       if (turn !== elTurnoDeLaUltimaPeticion || asked !== account) return;
       elCursor = siguiente;
       take(trabajos);
-      await markRejected(trabajos);
+      await markRecordings(trabajos);
     } catch (error) {
       logger.general.warn('[Actas] No se pudieron resincronizar los trabajos:', error);
     }
@@ -133,12 +133,16 @@ function takeUpdate(payload: unknown): void {
     return;
   }
   take([job]);
-  void markRejected([job]);
+  void markRecordings([job]);
 }
 
-async function markRejected(jobs: ActasJob[]): Promise<void> {
+/** The recordings on this computer learn what became of them. */
+async function markRecordings(jobs: ActasJob[]): Promise<void> {
   let hasChanged = false;
-  for (const job of jobs) hasChanged = (await markRejectedRecording(job)) || hasChanged;
+  for (const job of jobs) {
+    const isMarked = (await markRejectedRecording(job)) || (await markReadyRecording(job));
+    hasChanged ||= isMarked;
+  }
   if (hasChanged) await RecordingUploader.cargar();
 }
 

@@ -89,6 +89,7 @@ export function RecordingList({ recordings }: { recordings: MeetingRecording[] }
               key={recording.id}
               recording={recording}
               isUploading={RecordingUploader.estaSubiendo(recording.id)}
+              isOrdering={RecordingUploader.estaEncargando(recording.id)}
               isLoading={isCurrent && playback.phase === 'loading'}
               audioUrl={isCurrent && playback.phase === 'playing' ? playback.url : undefined}
               onTogglePlay={() => toggle(recording)}

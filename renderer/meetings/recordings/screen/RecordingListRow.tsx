@@ -29,6 +29,9 @@ interface RecordingListRowProps {
   recording: MeetingRecording;
   /** Its upload runs now. */
   isUploading: boolean;
+  /** The service hasn't answered its order yet. */
+  isOrdering: boolean;
+  /** Its sound is being read. */
   isLoading: boolean;
   /** The address of its sound while it plays. */
   audioUrl: string | undefined;
@@ -41,7 +44,7 @@ interface RecordingListRowProps {
 }
 
 export function RecordingListRow(props: RecordingListRowProps) {
-  const { recording, isUploading, isLoading, audioUrl } = props;
+  const { recording, isUploading, isOrdering, isLoading, audioUrl } = props;
   const { nombre, nota, estado, motivoDelFallo } = recording;
   const { t, i18n } = useTranslation();
   const [isEditing, setEditing] = useState(false);
@@ -98,7 +101,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
           </Button>
         )}
         {mayOrder && (
-          <Button variant="outline" size="sm" onClick={props.onOrder}>
+          <Button variant="outline" size="sm" isLoading={isOrdering} onClick={props.onOrder}>
             {t(hasFailed ? 'actas.list.retry' : 'actas.list.order')}
           </Button>
         )}

@@ -1,2 +1,7 @@
 export * from './recordingRules';
-export { AudioGone, markRejectedRecording, RecordingUploader } from './recordingUploader';
+export {
+  AudioGone,
+  markReadyRecording,
+  markRejectedRecording,
+  RecordingUploader,
+} from './recordingUploader';

@@ -63,6 +63,7 @@ export const RecordingUploader = {
     await closeLeftOpen();
     const uploads: Promise<void>[] = [];
     for (const recording of await GrabacionesDatabase.lasQueEstabanSubiendo()) {
+      if (subiendo.has(recording.id)) continue;
       if (isUploadExpired(recording)) await giveUpExpired(recording);
       else if (isResumableRecording(recording)) uploads.push(resume(recording));
     }
@@ -90,7 +91,6 @@ export const RecordingUploader = {
       if (!isSameAccount()) return;
       await GrabacionesDatabase.apuntarElTrabajo(id, ticket.id, ticket.abiertoEn);
       rememberMaxSeconds(ticket.maxSeconds);
-      await RecordingUploader.refrescar();
       // The job is ordered; its audio may take long.
       return () => upload(id, ticket);
     }),
@@ -124,6 +124,8 @@ export const RecordingUploader = {
 
   pararLaSubida: (id: number) => void paradas.add(id),
   estaSubiendo: (id: number) => subiendo.has(id),
+  /** The service may take its time to answer an order, or a wish for another check. */
+  estaEncargando: (id: number) => encargando.has(id),
 
   /** The next person has recordings of their own. */
   olvidarTodo(): void {
@@ -131,6 +133,21 @@ export const RecordingUploader = {
     show([]);
   },
 };
+
+/** The minutes of a recording can be read. Answers whether it changed. */
+export async function markReadyRecording(job: ActasJob): Promise<boolean> {
+  const { id, estado, conActa, pasoDelActa } = job;
+  if (estado !== 'done' || (conActa && pasoDelActa !== 'ready')) return false;
+  try {
+    const recording = await GrabacionesDatabase.laDelTrabajo(id);
+    if (recording?.estado !== 'encargada') return false;
+    await GrabacionesDatabase.cambiarDeEstado(recording.id, 'lista');
+    return true;
+  } catch (error) {
+    logger.general.warn('[Actas] No se pudo apuntar que el acta está lista:', error);
+    return false;
+  }
+}
 
 /** Answers whether a recording changed. */
 export async function markRejectedRecording(job: ActasJob): Promise<boolean> {
@@ -164,11 +181,13 @@ async function busyWith(
     return;
   }
   encargando.add(id);
+  show([...grabaciones]);
   let rest: Promise<void> | undefined;
   try {
     rest = (await work())?.();
   } finally {
     encargando.delete(id);
+    show([...grabaciones]);
   }
   await rest;
 }
@@ -188,6 +207,8 @@ async function upload(id: number, ticket: UploadTicket): Promise<void> {
   paradas.delete(id);
   const isSameAccount = watchAccount();
   try {
+    // The first answer may take a minute, and until then the upload must not look stopped.
+    await RecordingUploader.refrescar();
     const recording = await GrabacionesDatabase.una(id);
     if (!recording) return;
     const outcome = await uploadRecordingChunks({
