@@ -1,5 +1,6 @@
 import { appendFileSync, createReadStream, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { copyFile, open, rm, stat, writeFile } from 'node:fs/promises';
+import { Readable } from 'node:stream';
 import { Agent, request } from 'undici';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
@@ -8,6 +9,9 @@ import { type JobsService, urlDelTrabajo } from './jobsAddress';
 
 const UPLOAD_TIMEOUT_MS = 60_000;
 const MAX_MINUTES_BASE64_LENGTH = 67_108_864;
+/** Chunks are shorter; what is longer is read while it is sent. */
+const LONGEST_HELD_BYTES = 4 * 1024 * 1024;
+const SLICE_BYTES = 64 * 1024;
 
 const NO_PATH = { success: false, error: 'ruta requerida' } as const;
 
@@ -26,6 +30,12 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
   const { ipc, dialogs } = shell;
   const { files, mainWindow, jobs } = needs;
   const connections = new Agent();
+  /** Used again for each chunk: new memory would pile up faster than it is cleared away. */
+  const chunkMemory: Buffer[] = [];
+  const takeMemory = (bytes: number) => {
+    const memory = chunkMemory.pop();
+    return memory && memory.length >= bytes ? memory : Buffer.allocUnsafeSlow(bytes);
+  };
 
   ipc.handle('actas:nueva-grabacion', (_page, recordingId) => {
     if (!Number.isFinite(recordingId)) return { success: false, error: 'id requerido' };
@@ -79,6 +89,7 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
       const range = wholeRange(offset, length, (await stat(path)).size);
       if (range.length === 0) return { success: false, error: 'nada que mandar en ese rango' };
 
+      const memory = range.length > LONGEST_HELD_BYTES ? null : takeMemory(range.length);
       const { statusCode, body } = await request(address, {
         dispatcher: connections,
         method,
@@ -88,10 +99,13 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
           'X-Offset': String(range.start),
           'Content-Length': String(range.length),
         },
-        body: createReadStream(path, { start: range.start, end: range.start + range.length - 1 }),
+        body: memory ? inSlices(await fill(memory, path, range)) : streamRange(path, range),
         signal: AbortSignal.timeout(UPLOAD_TIMEOUT_MS),
       });
-      return { success: true, status: statusCode, cuerpo: jsonOrNull(await body.text()) };
+      const cuerpo = jsonOrNull(await body.text());
+      // A request that failed may still be reading from its own.
+      if (memory) chunkMemory.push(memory);
+      return { success: true, status: statusCode, cuerpo };
     } catch (error) {
       return { success: false, seCortoLaRed: true, error: failureMessage(error, 'fetch failed') };
     }
@@ -175,8 +189,41 @@ function isToken(token: unknown): boolean {
   return typeof token === 'string' && token !== '' && !/[\r\n\0]/.test(token);
 }
 
+interface Range {
+  start: number;
+  length: number;
+}
+
+function streamRange(path: string, { start, length }: Range) {
+  return createReadStream(path, { start, end: start + length - 1 });
+}
+
+/** What is written to the line at once is there two more times until it has left. */
+function inSlices(bytes: Buffer): Readable {
+  const count = Math.ceil(bytes.length / SLICE_BYTES);
+  const slices = Array.from({ length: count }, (_, index) =>
+    bytes.subarray(index * SLICE_BYTES, (index + 1) * SLICE_BYTES),
+  );
+  return Readable.from(slices, { highWaterMark: 1 });
+}
+
+async function fill(memory: Buffer, path: string, { start, length }: Range): Promise<Buffer> {
+  const file = await open(path);
+  try {
+    let filled = 0;
+    while (filled < length) {
+      const { bytesRead } = await file.read(memory, filled, length - filled, start + filled);
+      if (bytesRead === 0) throw new Error('The recording became shorter');
+      filled += bytesRead;
+    }
+    return memory.subarray(0, length);
+  } finally {
+    await file.close();
+  }
+}
+
 /** The whole bytes of a range that a file of this size holds. */
-function wholeRange(offset: number, length: number, total: number) {
+function wholeRange(offset: number, length: number, total: number): Range {
   const start = Math.floor(offset);
   return { start, length: Math.max(0, Math.min(Math.floor(length), total - start)) };
 }

@@ -12,8 +12,6 @@ import { signIn } from './writtenAccount';
 
 const MEGABYTE = 1024 * 1024;
 const SIZE_MB = 200;
-/** The service takes no larger ones. */
-const BARE_REQUEST_MB = 50;
 const SAMPLE_EVERY_MS = 20;
 
 /** The way of a long recording to the service. */
@@ -48,7 +46,7 @@ export async function measureRecordings(): Promise<Figure[]> {
         value: uploadMs,
         baseline: bareMs,
         unit: 'ms',
-        limit: 'at most twice a bare request',
+        limit: 'at most twice bare requests',
         isKept: uploadMs <= 2 * bareMs,
       },
       {
@@ -93,12 +91,12 @@ async function chooseLanguages(page: Page): Promise<() => Promise<void>> {
   return () => press(es.actas.confirm.send);
 }
 
-/** The same bytes, in as few requests as the service allows. */
+/** The same bytes in the same chunks, from memory and with nothing around them. */
 async function sendBare(service: TestService, token: string): Promise<number> {
   const bytes = SIZE_MB * MEGABYTE;
   const order = { kind: 'audio', filename: 'bare.webm', bytes, sources: ['es'] };
   const { body: job } = await service.request('POST', '/api/jobs', { token, body: order });
-  const body = Buffer.alloc(BARE_REQUEST_MB * MEGABYTE, 7);
+  const body = Buffer.alloc(job.upload.chunk_bytes, 7);
   const beganAt = performance.now();
   for (let offset = 0; offset < bytes; offset += body.length) {
     const headers = { 'X-Offset': String(offset) };

@@ -5,7 +5,8 @@ import { type RecordingJobs, toWire, UPLOAD_WINDOW_MS } from './jobs';
 import { FORMATS } from './minutes';
 import { MAX_SECONDS } from './walk';
 
-const CHUNK_BYTES = 4 * 1024 * 1024;
+/** Short enough to arrive within a minute on a bad line. */
+const CHUNK_BYTES = 1024 * 1024;
 const MAX_BYTES = 1024 * 1024 * 1024;
 const MAX_LANGUAGES = 5;
 const MAX_PAGE_LENGTH = 100;
