@@ -62,7 +62,8 @@ export function addCallHistoryRequests(router: Router, { users, calls, pictures 
   function toPerson(id: string) {
     const user = users.byId(id);
     return {
-      id,
+      // Nobody can write to a telephone.
+      id: user?.id ?? '',
       name: shownName(user),
       avatar_url: pictures.addressOf(user?.picture_id ?? null),
     };

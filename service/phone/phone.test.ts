@@ -120,4 +120,7 @@ it('has the person called back on their own number, which one device answers', a
   expect(fake.people(room_name)).toHaveLength(1);
   await ask(ana, 'POST', '/calls/end', { call_session_id });
   expect(fake.isOpen(room_name)).toBe(false);
+  const { calls } = (await ask(ana, 'GET', '/calls/history')).body;
+  const telephone = { id: '', name: '+33639980005' };
+  expect(calls[0]).toMatchObject({ outgoing: false, with: telephone, created_by: { id: '' } });
 });
