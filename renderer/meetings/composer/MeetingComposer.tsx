@@ -106,12 +106,14 @@ function Composer({ meeting }: { meeting?: MeetingRecord }) {
         </MeetingPage>
       </div>
       <footer>
-        <Button variant="outline" onClick={() => navigate(-1)}>
-          {t('common.cancel')}
-        </Button>
-        <Button type="submit" variant="primary" isLoading={isSaving}>
-          {t(meeting ? 'common.save' : 'meetings.composer.create')}
-        </Button>
+        <div className="meeting-composer-buttons">
+          <Button variant="outline" onClick={() => navigate(-1)}>
+            {t('common.cancel')}
+          </Button>
+          <Button type="submit" variant="primary" isLoading={isSaving}>
+            {t(meeting ? 'common.save' : 'meetings.composer.create')}
+          </Button>
+        </div>
       </footer>
     </form>
   );
