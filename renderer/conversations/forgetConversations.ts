@@ -23,6 +23,8 @@ export function forgetConversations(): void {
 /** The chats of meetings are the only ones outside the encrypted database. Who comes back gets them anew. */
 export function forgetMeetingChats(userId: string | null): void {
   if (!userId) return;
+  // What is still on its way would write them down again.
+  syncService.olvidarLaSesion();
   forgetMeetingConversations(userId);
   storage.removeItem(MEETINGS_LISTED_KEY + userId);
 }

@@ -152,10 +152,13 @@ describe('with a token', () => {
   it('asks anew for them after a sign-out, which leaves no word of them on the disk', async () => {
     const last = { last_message_preview: 'Nos vemos', last_message_time: 5 };
     const meetings = ['a', 'b'].map((id) => ({ id, title: 'Equipo', state: 'live', ...last }));
-    answerInTurn(changes(), full({ meetings }), changes(), full({ meetings }));
+    const late = changes({ meetings: { updated: meetings } });
+    answerInTurn(changes(), full({ meetings }), late, changes(), full({ meetings }));
     await syncService.sync();
     clearMeetingConversation('ana', 'b');
+    const running = syncService.sync();
     forgetMeetingChats('ana');
+    await running;
     expect(JSON.stringify({ ...localStorage })).not.toMatch(/Equipo|Nos vemos/);
 
     await syncService.sync();
