@@ -10,9 +10,14 @@ import './MeetingLinkScreen.css';
 
 /** Where a link to a meeting leads that was opened on this computer. */
 export function MeetingLinkScreen() {
+  const { key, state } = useLocation();
+  // Another link may be opened while this one asks for a passcode, or leads nowhere.
+  return <Entrance key={key} {...(state as Partial<MeetingEntry> | null)} />;
+}
+
+function Entrance({ joinCode, inviteToken }: Partial<MeetingEntry>) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const { joinCode, inviteToken } = (useLocation().state ?? {}) as Partial<MeetingEntry>;
   // Nobody comes back to this screen: it would only lead on again.
   const { join, isJoining, asksPasscode, error, clearError } = useTrialJoin({ replace: true });
   const [passcode, setPasscode] = useState('');

@@ -1,4 +1,5 @@
 import { act } from 'react';
+import { type NavigateFunction, useNavigate } from 'react-router';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
@@ -8,6 +9,7 @@ import { type OpenedScreen, openScreen } from '../../core/testing';
 import { MeetingsService } from '../../store';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
 import { JoinByCodeDialog } from './JoinByCodeDialog';
+import { MeetingLinkScreen } from './MeetingLinkScreen';
 import { MeetingPrejoinScreen } from './MeetingPrejoinScreen';
 import { pickMeetingLanguage } from './pickMeetingLanguage';
 
@@ -31,6 +33,12 @@ const join = {
 } as unknown as MeetingJoin;
 
 let screen: OpenedScreen;
+let follow: NavigateFunction;
+
+function FollowedLinks() {
+  follow = useNavigate();
+  return <MeetingLinkScreen />;
+}
 
 beforeAll(async () => void (await i18nReady));
 
@@ -82,6 +90,17 @@ it('asks for a passcode only once the meeting wants one, and leads on with it', 
   expect(service.joinMeeting).toHaveBeenLastCalledWith(entry);
   expect(onClose).toHaveBeenCalledOnce();
   expect(screen.text()).toBe(`/meetings/m1/prejoin ${JSON.stringify(entry)}`);
+});
+
+it('follows another link while the first one leads nowhere', async () => {
+  service.joinMeeting.mockResolvedValueOnce({ success: false, error: 'NOT_FOUND' });
+  service.joinMeeting.mockResolvedValueOnce({ success: true, data: join });
+  const [first, second] = [{ joinCode: '111111111' }, { joinCode: '222222222' }];
+  screen = await openScreen(<FollowedLinks />);
+  await act(async () => follow('/here', { state: first }));
+  expect(screen.text()).toContain(meetings.errors.linkNoLongerValid);
+  await act(async () => follow('/here', { state: second }));
+  expect(screen.text()).toBe(`/meetings/m1/prejoin ${JSON.stringify(second)}`);
 });
 
 describe('the preparation of a meeting', () => {
