@@ -106,6 +106,8 @@ export class AiCall {
   private async join(call: RunningCall, opened: OpenedAiCall): Promise<void> {
     const { sala, pase, url } = opened;
     const address = checkRoomServerUrl(url);
+    // The time runs while the person still gets into the room.
+    const endsAt = performance.now() + remainingMs(opened);
     const room = await createMediaRoom({
       adaptiveStream: true,
       audioCaptureDefaults: AUDIO_CONFIG,
@@ -135,17 +137,16 @@ export class AiCall {
     if (isOver()) return stopTracksAndDisconnect(room);
     call.hasJoined = true;
     this.set({ como: 'hablando' });
-    this.endInTime(call, opened);
+    this.endInTime(call, endsAt);
   }
 
-  private endInTime(call: RunningCall, { terminaEn, pase }: OpenedAiCall): void {
-    const remainingMs = Date.parse(terminaEn ?? '') - issueTimeMs(pase) - END_EARLIER_MS;
-    if (Number.isNaN(remainingMs)) return;
+  private endInTime(call: RunningCall, endsAt: number): void {
+    if (Number.isNaN(endsAt)) return;
     const end = () => {
       this.set({ seAcaboElTiempo: true });
       void this.colgar();
     };
-    call.timer = setTimeout(end, Math.max(remainingMs, SHORTEST_CALL_MS));
+    call.timer = setTimeout(end, Math.max(endsAt - performance.now(), SHORTEST_CALL_MS));
   }
 
   private async fail(call: RunningCall, porQueNo: AiCallFailure): Promise<void> {
@@ -164,6 +165,11 @@ export class AiCall {
     this.state = { ...this.state, ...changes };
     this.show(this.state);
   }
+}
+
+/** Not a number where the service doesn't tell when the call ends. */
+function remainingMs({ terminaEn, pase }: OpenedAiCall): number {
+  return Date.parse(terminaEn ?? '') - issueTimeMs(pase) - END_EARLIER_MS;
 }
 
 /** By the service's clock, like the end of the call: this computer's may be days off. */

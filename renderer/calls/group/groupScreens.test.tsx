@@ -168,6 +168,19 @@ it('stops waiting for one group when the person joins another one', async () => 
   expect(groupCallStore.getState()).toMatchObject({ callState: 'joining', groupId: 'g2' });
 });
 
+it('still shows the call of one group when that of another one ends', async () => {
+  await open(WaitingForGroupCall);
+  await vi.waitFor(() => expect(groupCallStore.getState().callState).toBe('waiting'));
+  const started = { group_id: 'g2', call_session_id: 's2', started_by_user_id: 'ben' };
+  await hear('group_call_started', started);
+  await hear('group_call_ended', { group_id: 'g1', call_session_id: 's1' });
+  await reads('at /');
+  expect(groupCallStore.getState()).toMatchObject({
+    callState: 'idle',
+    incomingGroupCall: { groupId: 'g2' },
+  });
+});
+
 it('names everybody in the call, and leaves it once', async () => {
   service.replies[JOIN] = answerWith(BEN);
   const room = await openCall();
@@ -203,6 +216,8 @@ it('says why the room can not be joined, and takes the person out of the call', 
   service.replies[JOIN] = { body: { ...answerWith().body, livekit_url: 'wss://room.example' } };
   await open(GroupCallScreen);
   await reads('SERVIDOR_DE_SALA_AJENO');
-  await leaves(1);
-  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 4000 });
+  await act(() => leaves(1));
+  await act(() => vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 4000 }));
+  await act(async () => container.querySelector('button')?.click());
+  expect(closeWindow).toHaveBeenCalledTimes(2);
 });

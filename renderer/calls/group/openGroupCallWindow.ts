@@ -3,6 +3,7 @@ import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { openOnceFree } from '../window/callWindowPlace';
 import { onCallBegins } from '../window/onCallBegins';
+import { NO_GROUP_CALL } from './groupCallState';
 import { groupCallStore } from './groupCallStore';
 
 export interface GroupCallToShow {
@@ -51,19 +52,22 @@ export async function openGroupCallWindow(
 
 /** Also a call that this window is only about to join; but no other group's. */
 export async function leaveOrForget(groupId: string): Promise<void> {
-  const { callState, leaveGroupCall, resetGroupCall, ...call } = groupCallStore.getState();
+  const { callState, leaveGroupCall, ...call } = groupCallStore.getState();
   if (call.groupId !== groupId) return;
   if (callState === 'waiting' || callState === 'connected') await leaveGroupCall();
-  else resetGroupCall();
+  else forget(groupId);
 }
 
 /** The call may go on without this person, who can then be called again. */
 function forgetCallWithItsWindow(groupId: string): void {
   const stop = desktopApi.callWindow.onCallWindowClosed(() => {
     stop();
-    const { groupId: current, incomingGroupCall, resetGroupCall } = groupCallStore.getState();
-    if (current !== groupId) return;
-    resetGroupCall();
-    groupCallStore.setState({ incomingGroupCall });
+    forget(groupId);
   });
+}
+
+/** Another group may be calling meanwhile: its invitation stays. */
+function forget(groupId: string): void {
+  const { groupId: current, incomingGroupCall } = groupCallStore.getState();
+  if (current === groupId) groupCallStore.setState({ ...NO_GROUP_CALL, incomingGroupCall });
 }

@@ -28,10 +28,10 @@ export function GroupCallScreen() {
   const ownName = GroupsStore(({ groups }) => groups.find(({ id }) => id === groupId)?.name);
   const groupName = ownName || route.groupName || t('common.unknownGroup');
   const [source] = useState(() => GroupCallSource({ groupId, groupName, translationEnabled }));
-  const { session, problem, isOver, leave, fail } = useGroupCallSession(source, route);
+  const { session, problem, isOver, leave, fail, close } = useGroupCallSession(source, route);
   useKeepScreenAwake(true);
 
-  if (problem !== null) return <GroupCallErrorView error={problem} onGoBack={() => void leave()} />;
+  if (problem !== null) return <GroupCallErrorView error={problem} onGoBack={close} />;
   // The room is left with its screen, at once; the service may take a moment.
   if (isOver) return <main className="group-call-message stage">{t('call.callEnded')}</main>;
   if (!session) return <GroupCallConnectingView groupName={groupName} />;

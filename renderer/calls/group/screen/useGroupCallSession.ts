@@ -28,6 +28,7 @@ export function useGroupCallSession(
   const [problem, setProblem] = useState<string | null>(null);
   const hasLeft = useRef(false);
   const [isOver, setIsOver] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   const sessionId = session?.sessionId || callSessionId;
 
   const join = useEffectEvent(async (isShown: () => boolean) => {
@@ -72,9 +73,16 @@ export function useGroupCallSession(
     const reason = error instanceof Error ? error.message : '';
     const isUnnamed = !reason || reason === GROUP_JOIN_FAILED;
     setProblem(isUnnamed ? t('groups.call.errorJoining') : reason);
-    const isFirst = await leaveOnce(true);
-    if (isFirst) setTimeout(() => void closeOrNavigate(navigate), CLOSE_AFTER_END_MS);
+    if (await leaveOnce(true)) setHasFailed(true);
   };
+  const close = () => void closeOrNavigate(navigate);
+  const closeAfterFailure = useEffectEvent(close);
+  useEffect(() => {
+    if (!hasFailed) return;
+    // Whoever has gone back by then may be anywhere in the main window.
+    const timer = setTimeout(() => closeAfterFailure(), CLOSE_AFTER_END_MS);
+    return () => clearTimeout(timer);
+  }, [hasFailed]);
 
   const heedEnd = useEffectEvent((event: MessagingEvents['group_call_ended']) => {
     if (event.call_session_id === sessionId) void leave({ tellsService: false });
@@ -92,5 +100,5 @@ export function useGroupCallSession(
   });
   useWhenScreenGoes(() => void leaveOnce(true));
 
-  return { session, problem, isOver, leave, fail };
+  return { session, problem, isOver, leave, fail, close };
 }
