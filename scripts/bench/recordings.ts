@@ -50,7 +50,7 @@ export async function measureRecordings(): Promise<Figure[]> {
         isKept: uploadMs <= 2 * bareMs,
       },
       {
-        name: 'memory of the main process meanwhile',
+        name: 'memory of the main process meanwhile, once connected',
         value: memoryMb,
         baseline: memoryBeforeMb,
         unit: 'MB',
@@ -65,6 +65,10 @@ export async function measureRecordings(): Promise<Figure[]> {
   }
 }
 
+/**
+ * Also opens the main process's first connection, though to no avail: reading the certificates that it
+ * trusts takes 30 MB for a moment, once in its life and whatever is sent.
+ */
 async function addLongRecording(page: Page): Promise<void> {
   const path = await page.evaluate(async () => {
     const { actas, db } = (window as unknown as Window & { desktopApi: DesktopApi }).desktopApi;
@@ -78,6 +82,10 @@ async function addLongRecording(page: Page): Promise<void> {
     return file.ruta;
   });
   writeFileSync(path, Buffer.alloc(SIZE_MB * MEGABYTE, 7));
+  await page.evaluate(async (path) => {
+    const { actas } = (window as unknown as Window & { desktopApi: DesktopApi }).desktopApi;
+    await actas.subirTrozo(path, 0, 1, 1, 'PATCH', 'none');
+  }, path);
 }
 
 /** Answers the press that sends the recording. */
