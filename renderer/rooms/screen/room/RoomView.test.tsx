@@ -44,6 +44,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   rooms.length = 0;
 });
 
@@ -79,8 +80,12 @@ it('ends for the person who hangs up, and whose meeting ends', async () => {
   const { props, press, unmount, room } = await open({ onHangUp });
   await tell('meeting_ended', { meeting_id: 'another' });
   expect(props.onLeave).not.toHaveBeenCalled();
+  const showNotification = vi.fn(async () => true);
+  vi.stubGlobal('desktopApi', { showNotification });
   await tell('meeting_ended', { meeting_id: 'one', reason: 'time_limit' });
-  expect(noticeStore.getState().aviso?.mensaje).toContain('se alcanzó el límite de tiempo');
+  const body = expect.stringContaining('se alcanzó el límite de tiempo');
+  expect(noticeStore.getState().aviso?.mensaje).toEqual(body);
+  expect(showNotification).toHaveBeenCalledExactlyOnceWith({ title: 'Plan', body });
   await press('Colgar');
   expect(props.onLeave).toHaveBeenCalledTimes(2);
   expect(onHangUp).toHaveBeenCalledOnce();
