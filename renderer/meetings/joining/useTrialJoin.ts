@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../core/log';
-import { MeetingErrorCodes } from '../../core/meetings';
+import { MeetingErrorCodes, type MeetingJoin, type MeetingsResult } from '../../core/meetings';
 import { useIsShown } from '../../core/ui';
 import { MeetingsService } from '../../store';
 import { joinErrorText } from './joinErrorText';
@@ -32,7 +32,8 @@ export function useTrialJoin(options: { replace?: boolean; onJoined?(): void } =
     isUnderWay.current = true;
     setIsJoining(true);
     setError(null);
-    const { success, data, error: code } = await MeetingsService.getInstance().joinMeeting(entry);
+    const answer = await MeetingsService.getInstance().joinMeeting(entry).catch(noAnswer);
+    const { success, data, error: code } = answer;
     isUnderWay.current = false;
     if (!isShown()) return;
     setIsJoining(false);
@@ -49,4 +50,10 @@ export function useTrialJoin(options: { replace?: boolean; onJoined?(): void } =
   }
 
   return { join, isJoining, asksPasscode, error, clearError: () => setError(null) };
+}
+
+/** One that can't be read leads nowhere, too. */
+function noAnswer(error: unknown): MeetingsResult<MeetingJoin> {
+  logger.general.error('[MeetingLink] La respuesta no se entiende:', error);
+  return { success: false };
 }
