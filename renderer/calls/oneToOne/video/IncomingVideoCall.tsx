@@ -23,12 +23,12 @@ export function IncomingVideoCall() {
   const avatarUrl = useContactAvatar(callerId, callerUsername);
   const isVideo = call.callType === 'video';
   const isAccepting = callState === 'connecting' || callState === 'connected';
+  const isDeclining = callState === 'ending';
 
   const declineByItself = useEffectEvent(async () => {
     if (isAccepting) return;
     logger.video.log('[IncomingVideoCall] Timeout de 60s - rechazando automaticamente');
     await callStore.getState().rejectCall('timeout');
-    navigate('/');
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each call rings its own time
   useEffect(() => {
@@ -36,6 +36,7 @@ export function IncomingVideoCall() {
     return () => clearTimeout(timer);
   }, [callSessionId]);
 
+  // A call that rings as soon as this one is declined keeps the screen.
   const isGone = callState === 'ended' || callState === 'idle' || !isVideo;
   useEffect(() => {
     if (isGone) navigate('/');
@@ -58,10 +59,6 @@ export function IncomingVideoCall() {
     if (isAnswered) void enter();
   }, [isAnswered]);
 
-  const decline = async () => {
-    await callStore.getState().rejectCall('user_rejected');
-    navigate('/');
-  };
   if (!callSessionId) return <main className="stage">{t('incomingCall.noActiveCall')}</main>;
   return (
     <RingingPage
@@ -73,13 +70,14 @@ export function IncomingVideoCall() {
       cameraEnabled={call.cameraEnabled}
       onToggleMicrophone={() => call.setMicrophoneEnabled(!microphoneEnabled)}
       onToggleCamera={() => call.setCameraEnabled(!call.cameraEnabled)}
-      isBusy={isAccepting}
+      isBusy={isAccepting || isDeclining}
       before={
         <AnswerButton
           label={t('incomingCall.decline')}
           variant="danger"
           disabled={isAccepting}
-          onClick={decline}
+          isLoading={isDeclining}
+          onClick={() => void call.rejectCall('user_rejected')}
         >
           <PhoneOff size={24} />
         </AnswerButton>
@@ -88,6 +86,7 @@ export function IncomingVideoCall() {
         <AnswerButton
           label={t('incomingCall.accept')}
           variant="success"
+          disabled={isDeclining}
           isLoading={isAccepting}
           onClick={() => void call.acceptCall()}
         >

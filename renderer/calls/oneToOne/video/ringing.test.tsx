@@ -90,18 +90,34 @@ it('declines by itself after a minute, but not a call that is being accepted', a
   await accepted.unmount();
 });
 
+it('shows the next call, which rings while the service still hears of the declined one', async () => {
+  const screen = await ring();
+  let answer = (_reply: object) => {};
+  service.replies['POST /calls/reject'] = () =>
+    new Promise<object>((resolve) => {
+      answer = resolve;
+    });
+  await screen.press(incomingCall.decline);
+  await act(async () => callStore.setState({ ...RINGING, callSessionId: 's2' }));
+  await act(async () => answer({}));
+  await pass(0);
+  expect(screen.text()).toContain(incomingCall.incomingVideoCall);
+  await screen.unmount();
+});
+
+const RINGING = {
+  ...NO_CALL,
+  callState: 'ringing',
+  callType: 'video',
+  callDirection: 'incoming',
+  callSessionId: 's1',
+  callerId: 'ben',
+  callerUsername: 'ben',
+  calleeLanguage: 'es',
+} as const;
+
 async function ring(changes = {}): Promise<OpenedScreen> {
-  callStore.setState({
-    ...NO_CALL,
-    callState: 'ringing',
-    callType: 'video',
-    callDirection: 'incoming',
-    callSessionId: 's1',
-    callerId: 'ben',
-    callerUsername: 'ben',
-    calleeLanguage: 'es',
-    ...changes,
-  });
+  callStore.setState({ ...RINGING, ...changes });
   return openScreen(<IncomingVideoCall />);
 }
 
