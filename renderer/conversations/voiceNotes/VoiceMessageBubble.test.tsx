@@ -268,7 +268,7 @@ describe('the audio', () => {
     expect(text()).toContain('1:05');
     const [player] = players;
     Object.defineProperty(player, 'duration', { value: 8 });
-    await act(async () => player?.dispatchEvent(new Event('loadedmetadata')));
+    await act(async () => player?.dispatchEvent(new Event('durationchange')));
     expect(text()).toContain('0:08');
     await click(playButtons()[0]);
     Object.assign(player ?? {}, { currentTime: 2 });

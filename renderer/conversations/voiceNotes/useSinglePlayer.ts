@@ -32,7 +32,8 @@ export function useSinglePlayer(address: string, options: SinglePlayerOptions = 
     const show = (changes: Partial<typeof STILL>) => {
       if (player.current === audio) setState((shown) => ({ ...shown, ...changes }));
     };
-    audio.onloadedmetadata = () => show({ duration: lengthOf(audio) });
+    // Again at the end of a recording that doesn't say how long it is.
+    audio.ondurationchange = () => show({ duration: lengthOf(audio) });
     audio.ontimeupdate = () => show({ progress: audio.currentTime });
     audio.onplaying = () => {
       claimActivePlayer(audio, () => audio.pause());
