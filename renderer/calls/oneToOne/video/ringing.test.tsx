@@ -1,8 +1,16 @@
 import { act } from 'react';
-import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import {
+  MemoryRouter,
+  type NavigateFunction,
+  Route,
+  Routes,
+  useLocation,
+  useNavigate,
+} from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { CallWindowRecord } from '../../../../bridge';
 import texts from '../../../../locales/es.json';
+import { desktopApi } from '../../../core/desktop';
 import { i18nReady } from '../../../core/language';
 import { noticeStore } from '../../../core/notices';
 import { markTokenRestored } from '../../../core/session';
@@ -168,6 +176,21 @@ it('lets nobody ring whose caller was quicker than the service', async () => {
   await page.unmount();
 });
 
+it('leaves the main window where it is when the person has gone on before the call is cancelled', async () => {
+  Object.assign(desktopApi.callWindow, { isCallWindow: async () => false });
+  service.replies['POST /calls/initiate'] = { body: PLACED };
+  service.replies['POST /calls/end'] = () => new Promise(() => {});
+  const page = await placeCall();
+  await pass(0);
+  const [hangUp] = [...page.container.querySelectorAll('button')].slice(-1);
+  await act(async () => hangUp?.click());
+  await act(async () => goTo('/elsewhere'));
+  await pass(10_000);
+  expect(page.container.textContent).toContain('/elsewhere');
+  expect(sent('/calls/initiate')).toHaveLength(1);
+  await page.unmount();
+});
+
 it('says why a call does not start, and closes once that can be read', async () => {
   service.replies['POST /calls/initiate'] = { status: 409, body: { error: 'busy' } };
   const page = await placeCall();
@@ -183,12 +206,19 @@ function placeCall() {
   const state = { userId: 'ben', username: 'ben', translationEnabled: true };
   return render(
     <MemoryRouter initialEntries={[{ pathname: '/here', state }]}>
+      <Navigator />
       <Routes>
         <Route path="/here" element={<StartingVideoCall />} />
         <Route path="*" element={<Elsewhere />} />
       </Routes>
     </MemoryRouter>,
   );
+}
+
+let goTo: NavigateFunction;
+function Navigator() {
+  goTo = useNavigate();
+  return null;
 }
 
 function Elsewhere() {

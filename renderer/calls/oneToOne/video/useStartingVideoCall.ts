@@ -35,11 +35,13 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   const isOpen = useRef(false);
   /** Whether what becomes of the call still concerns this screen. */
   const isFollowed = useRef(true);
+  const isGone = useRef(false);
 
   const leave = async (afterMs = 0) => {
     const isOwnWindow = await desktopApi.callWindow.isCallWindow().catch(() => false);
     if (!isOwnWindow) {
-      navigate(-1);
+      // From another screen, such as a call that rings by now, the way back could lead here again.
+      if (!isGone.current) navigate(-1);
       return;
     }
     // It would take the words that say why along.
@@ -149,6 +151,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     else endActiveCallWhileLeaving();
   });
   useWhenScreenGoes(() => {
+    isGone.current = true;
     isFollowed.current = false;
     if (isOpen.current && placedCall.current) void end(placedCall.current);
   });
