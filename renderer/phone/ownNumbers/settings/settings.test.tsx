@@ -101,6 +101,16 @@ it('keeps what is being edited when the service tells of a change', async () => 
   expect(sent).toEqual([{ answerMode: 'off' }]);
 });
 
+it('shows who answers a number that becomes active while it is looked at', async () => {
+  stored = [toNumber({ status: 'ordering', answer_mode: null, answer_modes: [] })];
+  await open();
+  stored = [toNumber({})];
+  await act(async () => notify({ type: 'status', phoneNumberId: 7 }));
+  await screen.press(settings.save);
+  await screen.reads(settings.saved);
+  expect(sent).toEqual([]);
+});
+
 it('tells when the read fails that a notice began before anything was shown', async () => {
   reads = [
     () => new Promise(() => {}),

@@ -23,9 +23,11 @@ export function useNumberSettings(numberId: number) {
   /** Also holds in the moment before the screen is drawn anew. */
   const isBusy = useRef(false);
   const isShown = useRef(false);
+  const canBeEdited = useRef(false);
 
   function show(shown: PhoneNumber): void {
     isShown.current = true;
+    canBeEdited.current = shown.answerModes.length > 0;
     setNumber(shown);
     setEdits(editsOf(shown));
   }
@@ -37,8 +39,10 @@ export function useNumberSettings(numberId: number) {
       if (!answer.current) return;
       const { value } = answer;
       if (isShown.current) {
-        // What is being edited stays.
-        if (value.ok && value.data) setNumber(value.data);
+        if (!value.ok || !value.data) return;
+        // What is being edited stays. A number that was only on its way had nothing to edit.
+        if (canBeEdited.current) setNumber(value.data);
+        else show(value.data);
       } else if (value.ok && value.data) {
         setError(null);
         show(value.data);
