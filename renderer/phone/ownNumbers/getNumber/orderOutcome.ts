@@ -19,6 +19,7 @@ export function orderOutcome(answer: PhoneApiResult<PhoneNumber | null>): OrderO
     case 'requirements_incomplete':
       return { next: 'fix_requirements', missing: missingFieldsOf(answer) };
     case 'provider_unavailable':
+    case 'request_in_progress':
       return { next: 'retry_same_key', code };
     case 'unknown':
       return { next: status === 0 || status >= 500 ? 'retry_same_key' : 'stop', code };

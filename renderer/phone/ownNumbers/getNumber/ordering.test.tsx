@@ -6,6 +6,7 @@ import { type OpenedScreen, openScreen, signInAs } from '../../../core/testing';
 import {
   type NumberOrder,
   type PhoneApiResult,
+  type PhoneErrorCode,
   type PhoneNumber,
   PhoneNumbersApi,
   PhoneNumbersApiContext,
@@ -16,7 +17,7 @@ import { orderKeys } from './orderKeys';
 const { get, retry, back, continue: next } = spanish.phoneNumbers;
 
 type OrderAnswer = PhoneApiResult<PhoneNumber | null>;
-const refusal = (error: 'unknown' | 'provider_unavailable' | 'number_taken', status: number) =>
+const refusal = (error: PhoneErrorCode, status: number) =>
   ({ ok: false, error, status, data: null, retryAfter: null }) as const;
 const NO_ANSWER = refusal('unknown', 0);
 
@@ -91,6 +92,10 @@ it.each<[string, typeof line]>([
   ['the answer is lost', [(take) => take() && NO_ANSWER]],
   ['the answer is lost twice', [(take) => take() && NO_ANSWER, (take) => take() && NO_ANSWER]],
   ['the service breaks off after it took the order', [(take) => take() && refusal('unknown', 503)]],
+  [
+    'the service is still at work on the order',
+    [(take) => take() && refusal('request_in_progress', 409)],
+  ],
   ['the provider is away', [() => refusal('provider_unavailable', 503)]],
   [
     'the request itself fails',
