@@ -2,7 +2,7 @@ import { type FormEvent, useCallback, useEffect, useEffectEvent, useRef, useStat
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
-import { Button, Input, TextArea, Toast, useToast } from '../../core/ui';
+import { Button, Input, TextArea, Toast, useIsShown, useToast } from '../../core/ui';
 import { ContactsStore } from '../../people';
 import { toSubtitlesState } from '../../rooms';
 import { MeetingsService } from '../../store';
@@ -27,16 +27,22 @@ import './MeetingComposer.css';
 /** Plans a new meeting, or changes one. */
 export function MeetingComposer() {
   const { meetingId } = useParams();
-  if (!meetingId) return <Composer />;
+  const isShown = useIsShown();
+  if (!meetingId) return <Composer isScreenShown={isShown} />;
   return (
     <WithMeeting id={meetingId}>
-      {(meeting) => <Composer key={meeting.id} meeting={meeting} />}
+      {(meeting) => <Composer key={meeting.id} meeting={meeting} isScreenShown={isShown} />}
     </WithMeeting>
   );
 }
 
+interface ComposerProps {
+  meeting?: MeetingRecord;
+  isScreenShown(): boolean;
+}
+
 /** What happens to the meeting meanwhile leaves the form alone. */
-function Composer({ meeting }: { meeting?: MeetingRecord }) {
+function Composer({ meeting, isScreenShown }: ComposerProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const proposed: ProposedTimes = useLocation().state ?? {};
@@ -60,7 +66,7 @@ function Composer({ meeting }: { meeting?: MeetingRecord }) {
       }),
     [],
   );
-  const save = useSaving(meeting?.id, showError);
+  const save = useSaving({ meetingId: meeting?.id, isScreenShown, showError });
   useEffect(() => void ContactsStore.getState().loadContacts(), []);
   useSubtitles(meeting?.id, setForm);
   useFurtherProposals(proposed, (changes) => !meeting && change(changes));

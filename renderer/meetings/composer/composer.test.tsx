@@ -26,6 +26,7 @@ const service = {
   kind: 'mock',
   createMeeting: vi.fn<MeetingsAdapter['createMeeting']>(),
   updateMeeting: vi.fn<MeetingsAdapter['updateMeeting']>(),
+  getMeeting: async () => ({ success: false }),
   getSubtitles: vi.fn<MeetingsAdapter['getSubtitles']>(),
 };
 const meeting = {
@@ -158,5 +159,13 @@ describe('a meeting that is changed', () => {
     await screen.press(common.save);
     await screen.reads(words.errors.inThePast);
     expect(service.updateMeeting).toHaveBeenCalledOnce();
+  });
+
+  it('leads back to the calendar when it is gone', async () => {
+    await openEdit();
+    service.updateMeeting.mockResolvedValue({ success: false, error: 'NOT_FOUND' });
+    await screen.press(common.save);
+    await screen.reads('/meetings ');
+    expect(noticeStore.getState().aviso?.mensaje).toBe(words.errors.meetingGone);
   });
 });

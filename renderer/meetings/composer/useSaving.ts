@@ -4,12 +4,21 @@ import { useNavigate } from 'react-router';
 import { MeetingErrorCodes } from '../../core/meetings';
 import { showErrorNotice } from '../../core/notices';
 import { useIsShown } from '../../core/ui';
+import { watchAccount } from '../../store';
 import { isAllowedStart, isWithinScheduleWindow, MeetingsStore } from '../store';
 import { useStartRefusal } from '../useStartRefusal';
 import { type MeetingForm, missingPeople, toMeetingDraft } from './meetingForm';
 
+interface SavingOptions {
+  /** Absent for a new meeting. */
+  meetingId: string | undefined;
+  /** The form goes before its screen does when the meeting is found gone. */
+  isScreenShown(): boolean;
+  showError(text: string): void;
+}
+
 /** Saves what was filled in, once at a time, and opens the meeting that came of it. */
-export function useSaving(meetingId: string | undefined, showError: (text: string) => void) {
+export function useSaving({ meetingId, isScreenShown, showError }: SavingOptions) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const isShown = useIsShown();
@@ -22,8 +31,10 @@ export function useSaving(meetingId: string | undefined, showError: (text: strin
     isUnderWay.current = true;
     const { createMeeting, updateMeeting } = MeetingsStore.getState();
     const draft = toMeetingDraft(form);
+    const isSameAccount = watchAccount();
     const saved = await (meetingId ? updateMeeting(meetingId, draft) : createMeeting(draft));
     isUnderWay.current = false;
+    if (!isSameAccount()) return;
     const { error } = MeetingsStore.getState();
     if (!saved) return tellFailure(error);
     const count = missingPeople(draft, saved).length;
@@ -63,7 +74,7 @@ export function useSaving(meetingId: string | undefined, showError: (text: strin
 
   /** Who has gone elsewhere meanwhile stays there. */
   function leaveFor(path: string): void {
-    if (isShown()) navigate(path, { replace: true });
+    if (isScreenShown()) navigate(path, { replace: true });
   }
 
   return save;

@@ -21,17 +21,27 @@ import './MeetingDetailsScreen.css';
 /** One meeting, and all that the person can do with it. */
 export function MeetingDetailsScreen() {
   const { meetingId = '' } = useParams();
+  return <DetailsOf key={meetingId} id={meetingId} />;
+}
+
+function DetailsOf({ id }: { id: string }) {
+  const isShown = useIsShown();
   return (
-    <WithMeeting id={meetingId} rereads>
-      {(meeting) => <MeetingDetails key={meeting.id} meeting={meeting} />}
+    <WithMeeting id={id} rereads>
+      {(meeting) => <MeetingDetails meeting={meeting} isScreenShown={isShown} />}
     </WithMeeting>
   );
 }
 
-function MeetingDetails({ meeting }: { meeting: MeetingRecord }) {
+interface MeetingDetailsProps {
+  meeting: MeetingRecord;
+  /** The details go before their screen does when the meeting is found gone. */
+  isScreenShown(): boolean;
+}
+
+function MeetingDetails({ meeting, isScreenShown }: MeetingDetailsProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const isShown = useIsShown();
   const { toast, hideToast, showError } = useToast();
   const myId = AuthStore((state) => state.user?.id);
   const isMine = Boolean(myId) && meeting.organizerUserId === myId;
@@ -42,7 +52,7 @@ function MeetingDetails({ meeting }: { meeting: MeetingRecord }) {
     const isDone = await MeetingsStore.getState().cancelMeeting(meeting.id);
     if (!isDone) showError(t('meetings.errors.cancelFailed'));
     // Who has gone elsewhere meanwhile stays there.
-    else if (isShown()) navigate('/meetings');
+    else if (isScreenShown()) navigate('/meetings');
   };
   const { organizerName: name, chatMessageCount = 0 } = meeting;
   return (

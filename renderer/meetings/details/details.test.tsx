@@ -82,7 +82,10 @@ it('copies an invitation that tells all that its reader needs', async () => {
   expect(copied).toHaveBeenLastCalledWith('439812007');
 });
 
-it('asks before it cancels, and stays when the service refuses', async () => {
+it.each([
+  ['the service cancels it', { success: true }],
+  ['it is gone already', { success: false, error: 'NOT_FOUND' }],
+])('asks before it cancels, stays when that is refused, and leaves when %s', async (_name, end) => {
   service.cancelMeeting.mockResolvedValueOnce({ success: false });
   const cancel = async () => {
     await screen.press(actions.cancel);
@@ -91,7 +94,7 @@ it('asks before it cancels, and stays when the service refuses', async () => {
   };
   await cancel();
   await screen.reads(errors.cancelFailed);
-  service.cancelMeeting.mockResolvedValueOnce({ success: true });
+  service.cancelMeeting.mockResolvedValueOnce(end);
   await cancel();
   await screen.reads('/meetings ');
 });
