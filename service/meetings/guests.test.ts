@@ -146,6 +146,12 @@ it('gives guests their own meeting and nothing else', async () => {
   expect(await received).toMatchObject({ id: 'm2', sender_username: 'Zoe', is_guest: true });
   expect(heard).toEqual(['new_message']);
 
+  const flood = 'x'.repeat(1_000_001);
+  expect((await ask(pass, 'PATCH', '/messages/m2', { content: flood })).status).toBe(413);
+  const told = next(bens, 'meeting_translation_status');
+  await askMeeting(pass, 'POST', `/${meeting.id}/declare-language`, { language: flood });
+  expect((await told).language.length).toBeLessThan(100);
+
   await askMeeting(ana.token, 'POST', `/${meeting.id}/end`, {});
   const poll = `/scheduled-meetings/token?code=${meeting.join_code}`;
   expect((await ask(pass, 'GET', poll)).status).toBe(404);

@@ -16,6 +16,9 @@ interface Needs {
   guestLanguages: GuestLanguages;
 }
 
+/** Longer than any language's code. */
+const MAX_CODE_LENGTH = 35;
+
 /** Who speaks which language, and what is written of it. */
 export function addTranslationRequests(calls: MeetingRouter, needs: Needs): void {
   const { data, meetingRooms, notices, guestLanguages } = needs;
@@ -28,7 +31,8 @@ export function addTranslationRequests(calls: MeetingRouter, needs: Needs): void
     language: string,
     setBy: string | null,
   ): boolean {
-    const about = { participant_identity: identity, language };
+    // Guests can send anything as a language, and everybody is told of it.
+    const about = { participant_identity: identity, language: language.slice(0, MAX_CODE_LENGTH) };
     if (!isLanguage(language)) {
       const refusal = { ...about, ok: false, reason: 'unsupported_language' };
       notices.tell(meeting, 'meeting_translation_status', refusal);

@@ -235,6 +235,7 @@ export function addMessageCalls(router: Router, needs: CallNeeds): void {
   const edit = visitors.admit(async ({ params, visitor, readJson }) => {
     const { content } = await readJson();
     if (typeof content !== 'string' || content === '') return refuse(400, 'EMPTY_MESSAGE');
+    if (content.length > MAX_CONTENT_LENGTH) return refuse(413, 'message_too_large');
     const { identity, user, sessionId } = visitor;
     const id = params.id ?? '';
     const result = meetingChat.edit(identity, id, content);
