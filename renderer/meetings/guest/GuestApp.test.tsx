@@ -4,7 +4,7 @@ import es from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import { markTokenRestored } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
-import { fakeService, type OpenedScreen, openScreen } from '../../core/testing';
+import { fakeService, type OpenedScreen, openScreen, type Reply } from '../../core/testing';
 import { GuestApp } from './GuestApp';
 import type { GuestRoomScreenProps } from './room/GuestRoomScreen';
 
@@ -194,6 +194,41 @@ it('is let in by either way, changes both languages at once, and says goodbye', 
     call: 'POST /scheduled-meetings/m1/guest-leave',
     authorization: 'Bearer renewed',
   });
+});
+
+it('leaves the next guest their own pass when an answer for the one before comes late', async () => {
+  const letIn = (identity: string, guest_jwt: string) =>
+    ok({
+      join: {
+        meeting_id: 'm1',
+        participant_identity: identity,
+        room_name: 'the room',
+        livekit_url: 'wss://rooms.example',
+        tokens: [{ token: 't', language: 'es' }],
+        guest_jwt,
+      },
+    });
+  service.replies[JOIN] = letIn('g1', 'first');
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  let answer = (_reply: Reply) => {};
+  service.replies[TOKEN] = () => new Promise<Reply>((resolve) => (answer = resolve));
+  await screen.press('Deutsch');
+  await screen.press('the room');
+
+  service.replies[JOIN] = letIn('g2', 'second');
+  await fillIn('Ana');
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  await act(async () => answer(ok({ guest_jwt: 'renewed first' })));
+  await screen.press('the room');
+  await screen.reads(texts.yourName);
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  const joins = service.requests.filter(({ call }) => call === JOIN);
+  expect(joins.at(-1)?.body).toMatchObject({ display_name: 'Ana', guest_jwt: 'second' });
 });
 
 it('says so when an admission opens no room', async () => {

@@ -61,6 +61,9 @@ export function GuestStay(props: GuestStayProps) {
     setGuest((now) => ({ ...now, preferences: changed }));
   };
   const renewPass = ({ guestJwt, guestJwtExpiresAt }: RenewedPass) => {
+    // The answer may come when this guest has left and somebody else has joined from the page.
+    const kept = GuestCredentialStore.guestPassFor(joinCode);
+    if (kept && !GuestCredentialStore.isSameGuest(kept, participantIdentity)) return;
     setGuest((now) => ({
       ...now,
       guestJwt,
