@@ -128,3 +128,16 @@ it('opens once the person has shown that a telephone is theirs, also when an ans
   await reads(verify.offerDone);
   await unmount();
 });
+
+it('leads back from a number that can not be shown just now', async () => {
+  api.getCallerId.mockResolvedValueOnce(fail('unavailable') as never);
+  const { press, reads, unmount } = await open();
+  await reads(verify.offerDone);
+  await press(verify.change);
+  await reads(errors.unavailable);
+  await press(es.phoneNumbers.back);
+  await reads(verify.offerDone);
+  await press(verify.change);
+  await reads(verify.myPhone);
+  await unmount();
+});

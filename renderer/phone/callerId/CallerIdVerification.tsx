@@ -28,6 +28,7 @@ export function CallerIdVerification(props: CallerIdVerificationProps) {
   const isVerified = status?.number?.state === 'verified' && !isChanging;
   const isOffered = status !== null && status.countries.length > 0;
   const wait = failure?.retryAfter;
+  const onBack = isChanging ? () => form.setIsChanging(false) : onCancel;
   return (
     <section className="card caller-id">
       <header>
@@ -39,15 +40,20 @@ export function CallerIdVerification(props: CallerIdVerificationProps) {
       {isVerified && <VerifiedNumber form={form} onCancel={onCancel} />}
       {isOffered && !isVerified && (
         <>
-          <NumberStep
-            form={form}
-            onBack={isChanging ? () => form.setIsChanging(false) : onCancel}
-          />
+          <NumberStep form={form} onBack={onBack} />
           {form.asked && <CodeStep form={form} />}
         </>
       )}
       <PhoneErrorText code={failure?.error} />
       {typeof wait === 'number' && <p>{t('phoneNumbers.waitSeconds', { count: wait })}</p>}
+      {/* Without a form, too, somebody has to get out of here. */}
+      {!isOffered && !isVerified && onBack && (
+        <div className="caller-id-actions">
+          <Button variant="ghost" onClick={onBack}>
+            {t('phoneNumbers.back')}
+          </Button>
+        </div>
+      )}
     </section>
   );
 }
