@@ -52,7 +52,7 @@ export function CountryPicker({ country, onChange, disabled, only }: CountryPick
     close();
   };
   const toggle = () => {
-    setActive(Math.max(0, find('').indexOf(country)));
+    setActive(Math.max(0, find(search).indexOf(country)));
     setIsOpen(!isOpen);
   };
   const onKeyDown = (event: KeyboardEvent) => {

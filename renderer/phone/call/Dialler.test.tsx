@@ -1,8 +1,11 @@
 import { act, useState } from 'react';
 import { expect, it } from 'vitest';
+import es from '../../../locales/es.json';
 import { toE164 } from '../../core/phoneNumbers';
-import { openScreen } from '../../core/testing';
+import { openScreen, typeInto } from '../../core/testing';
 import { Dialler, type DiallerProps } from './Dialler';
+
+const { call } = es.phoneNumbers;
 
 type Dialled = Pick<DiallerProps, 'country' | 'dialed'>;
 
@@ -122,5 +125,19 @@ it('ignores what is no digit, and leaves the caret', async () => {
   put(2);
   await type('x');
   expect(text()).toBe('61|2 345 678');
+  await unmount();
+});
+
+it('goes on with a search for a country that was left', async () => {
+  const { shown, find, press, container, unmount } = await openDialler();
+  await press(call.prefix);
+  await typeInto(find(call.searchCountry), 'franc');
+  await press(call.prefix);
+  await press(call.prefix);
+  await act(async () => {
+    const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true });
+    container.querySelector('[role=combobox]')?.dispatchEvent(enter);
+  });
+  expect(shown().country).toBe('FR');
   await unmount();
 });
