@@ -15,6 +15,9 @@ type Changes = Pick<
   'rescheduleMeeting' | 'cancelMeeting' | 'setRsvp' | 'regeneratePasscode'
 >;
 
+/** What stood before each change that was refused: another one may have been made on top of it. */
+const beforeRefused = new WeakMap<MeetingRecord, MeetingRecord>();
+
 export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
   return {
     async rescheduleMeeting(id, startsAt, endsAt) {
@@ -26,7 +29,8 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
         return false;
       }
       const isSameAccount = watchAccount();
-      change(id, { startsAt, endsAt });
+      const changed = { ...before, startsAt, endsAt };
+      insert(changed);
       const { success, data, error } = await attempt(
         () => MeetingsService.getInstance().updateMeeting(id, { startsAt, endsAt }),
         { fallback: 'UPDATE_FAILED', complaint: '[MeetingsStore] Error cambiando la hora:' },
@@ -40,21 +44,30 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
         if (data) insert({ ...mergeMeeting(before, data), ...times });
         return true;
       }
+      beforeRefused.set(changed, before);
       if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
-      else if (isLast) insert(before);
+      else if (isLast) {
+        // Only the times: meanwhile it may have been cancelled.
+        const stands = withoutRefused(before);
+        change(id, { startsAt: stands.startsAt, endsAt: stands.endsAt });
+      }
       set({ error });
       return false;
     },
 
     async setRsvp(id, rsvp) {
-      const before = get().getMeetingById(id)?.myRsvp;
-      change(id, { myRsvp: rsvp });
+      const before = get().getMeetingById(id);
+      const changed = before && { ...before, myRsvp: rsvp };
+      if (changed) insert(changed);
       const { success, error } = await attempt(
         () => MeetingsService.getInstance().setRsvp(id, rsvp),
         { fallback: 'RSVP_FAILED', complaint: '[MeetingsStore] Error guardando la respuesta:' },
       );
       if (success) return true;
-      if (rsvpOf(id) === rsvp) change(id, { myRsvp: before });
+      if (changed) {
+        beforeRefused.set(changed, before);
+        if (rsvpOf(id) === rsvp) change(id, { myRsvp: withoutRefused(before).myRsvp });
+      }
       set({ error });
       return false;
     },
@@ -105,6 +118,11 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
   function rsvpOf(id: string): MeetingRsvp | undefined {
     return get().getMeetingById(id)?.myRsvp;
   }
+}
+
+function withoutRefused(meeting: MeetingRecord): MeetingRecord {
+  const before = beforeRefused.get(meeting);
+  return before ? withoutRefused(before) : meeting;
 }
 
 /** Has a code whenever there is nothing to show for it. */

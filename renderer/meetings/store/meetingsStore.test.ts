@@ -158,6 +158,18 @@ describe('a new time', () => {
     ]);
   });
 
+  it('leaves nothing behind when those before it are refused, too', async () => {
+    service.updateMeeting.mockResolvedValue({ success: false, error: 'NOT_UPDATED' });
+    const moves = [1, 2, 3].map((step) =>
+      state().rescheduleMeeting('m1', SOON + step, SOON + step + HOUR),
+    );
+    const others = state().meetings.filter(({ id }) => id !== 'm1');
+    const cancelled = { ...state().getMeetingById('m1'), status: 'cancelled' } as MeetingRecord;
+    MeetingsStore.setState({ meetings: [cancelled, ...others] });
+    expect(await Promise.all(moves)).toEqual([false, false, false]);
+    expect(state().getMeetingById('m1')).toMatchObject({ startsAt: SOON, status: 'cancelled' });
+  });
+
   it('beyond the calendar is not even asked for, but an earlier one always is', async () => {
     const farAway = SOON + 1000 * 24 * HOUR;
     expect(await state().rescheduleMeeting('m1', farAway, farAway + HOUR)).toBe(false);
@@ -178,6 +190,13 @@ it.each([
   expect(state().getMeetingById('m1')?.myRsvp).toBe('accepted');
   expect(await reply).toBe(false);
   expect([state().getMeetingById('m1')?.myRsvp, state().error]).toEqual(['tentative', error]);
+});
+
+it('takes two replies back that are both refused', async () => {
+  MeetingsStore.setState({ meetings: [meeting('m1', { myRsvp: 'tentative' })] });
+  service.setRsvp.mockResolvedValue({ success: false });
+  await Promise.all([state().setRsvp('m1', 'accepted'), state().setRsvp('m1', 'declined')]);
+  expect(state().getMeetingById('m1')?.myRsvp).toBe('tentative');
 });
 
 it('follows what the service tells, reading a meeting once for many notices', async () => {
