@@ -29,13 +29,15 @@ interface Needs {
 /** The page with which people without an account come into a meeting, at the address of its link. */
 export function addGuestPage(router: Router, { folder, origin }: Needs): void {
   const openPage = async ({ params }: Call): Promise<Answer> => {
-    if (!/^\d{9}$/.test(params.code ?? '')) return refuse(404, 'NOT_FOUND');
     const page = await readFile(join(folder, 'guest.html'), 'utf8');
     const settings = escapeText(JSON.stringify(settingsFor(origin())));
     const meta = `<meta name="tavio-settings" content="${settings}">`;
     const complete = page.replace(/<head[^>]*>/i, (head) => head + meta);
     // The link may hold somebody's own invitation.
-    return bytes(Buffer.from(complete), TYPES['.html'] ?? '', { 'Referrer-Policy': 'no-referrer' });
+    const headers = { 'Referrer-Policy': 'no-referrer' };
+    const answer = bytes(Buffer.from(complete), TYPES['.html'] ?? '', headers);
+    // Of a link that lost a digit on its way, the page itself says so.
+    return /^\d{9}$/.test(params.code ?? '') ? answer : { ...answer, status: 404 };
   };
   router.open('GET', '/j/:code', openPage);
   router.open('GET', '/j/:code/', openPage);
@@ -57,7 +59,8 @@ function settingsFor(origin: string) {
   return {
     version: '',
     apiOrigin: origin,
-    identityProvider: built.identityProvider,
+    // Nobody signs in on this page, and strangers read it.
+    identityProvider: { ...built.identityProvider, clientSecret: '' },
     sites: { ...built.sites, meetings: origin },
     allowListedAccounts: [],
   };

@@ -183,7 +183,8 @@ it('serves the page for guests where any browser takes it', async () => {
   const script = await fetch(`${origin}/assets/guest.js`);
   expect(script.headers.get('Content-Type')).toContain('javascript');
   expect((await fetch(`${origin}/assets/..%2f..%2fpackage.json`)).status).toBe(404);
-  expect((await fetch(`${origin}/j/12345`)).status).toBe(404);
+  const cutOff = await fetch(`${origin}/j/12345`);
+  expect([cutOff.status, await cutOff.text()]).toEqual([404, expect.stringContaining(origin)]);
 
   const guestJoin = `${origin}/api/scheduled-meetings/by-code/${meeting.join_code}/guest-join`;
   const joined = await fetch(guestJoin, { method: 'POST', body: '{"display_name":"Zoe"}' });
