@@ -3,6 +3,8 @@ import {
   appendDialKey,
   defaultCountryFromLocale,
   normalizeDialInput,
+  normalizeE164,
+  phoneNumberInText,
   searchCountries,
   toE164,
 } from '.';
@@ -53,6 +55,12 @@ it('moves the code of an international number into the country', () => {
     dialed: '+612345678',
     country: 'ES',
   });
+});
+
+it('takes a number that was copied from a text, with its invisible marks', () => {
+  const copied = `${phoneNumberInText('+33639980001')}\u202c`;
+  expect(normalizeDialInput(copied, '', 'ES')).toEqual({ dialed: '639980001', country: 'FR' });
+  expect([toE164('ES', copied), normalizeE164(copied)]).toEqual(['+33639980001', '+33639980001']);
 });
 
 it('keeps to the digits and the length that a number can have', () => {

@@ -28,9 +28,10 @@ export const dialPadKeys: readonly (readonly [key: string, letters: string])[] =
   ['#', ''],
 ];
 
+/** Whoever copies a number from a text may copy the invisible marks, too, that keep it in its order. */
 export function cleanDialInput(text: string): string {
   const digits = text.replace(/\D/g, '').slice(0, MAX_DIAL_DIGITS);
-  return (text.trim().startsWith('+') ? '+' : '') + digits;
+  return (/^[\s\p{Cf}]*\+/u.test(text) ? '+' : '') + digits;
 }
 
 /** Keys that no telephone number holds change nothing. */

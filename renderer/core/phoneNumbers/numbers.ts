@@ -11,7 +11,7 @@ export function isE164(text: string): boolean {
 
 /** What a person typed with its international prefix; null when it is no whole number. */
 export function normalizeE164(text: string): string | null {
-  const number = text.replace(/[\s().-]/g, '').replace(/^00/, '+');
+  const number = text.replace(/[\s\p{Cf}().-]/gu, '').replace(/^00/, '+');
   return isE164(number) ? number : null;
 }
 

@@ -30,7 +30,7 @@ export function ReleaseForm({ number, isReleasing, onRelease }: ReleaseFormProps
         />
         <Button
           variant="danger"
-          disabled={typed.replace(/\s/g, '') !== wanted}
+          disabled={typed.replace(/[\s\p{Cf}]/gu, '') !== wanted}
           isLoading={isReleasing}
           onClick={onRelease}
         >
