@@ -1,8 +1,8 @@
 import { CalendarX } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MeetingRecord } from '../../core/meetings';
-import { Button, EmptyState } from '../../core/ui';
+import { Button, classNames, EmptyState } from '../../core/ui';
 import { formatLongDate } from '../dates';
 import { MeetingListRow } from './MeetingListRow';
 import { countPastMeetings, groupByDay, visibleListMeetings } from './meetingListDays';
@@ -21,25 +21,27 @@ export function MeetingListView({ meetings, now, onOpen, onJoin }: MeetingListVi
   const [showsPast, setShowsPast] = useState(false);
   const pastCount = countPastMeetings(meetings, now);
   const days = groupByDay(visibleListMeetings(meetings, now, showsPast));
-  const pastSwitch = pastCount > 0 && (
-    <Button variant="link" size="sm" onClick={() => setShowsPast(!showsPast)}>
-      {showsPast ? t('meetings.list.hidePast') : t('meetings.list.showPast', { count: pastCount })}
-    </Button>
-  );
-  if (days.length === 0) {
-    return (
-      <div className="meeting-list meeting-list-empty">
+  const isEmpty = days.length === 0;
+  const list = useRef<HTMLDivElement>(null);
+  const firstDay = days[0]?.date;
+  // Another first day is read from its beginning.
+  useLayoutEffect(() => {
+    if (list.current && firstDay !== undefined) list.current.scrollTop = 0;
+  }, [firstDay]);
+  return (
+    <div ref={list} className={classNames('meeting-list', isEmpty && 'meeting-list-empty')}>
+      {isEmpty && (
         <EmptyState icon={<CalendarX size={28} />}>
           {t(pastCount > 0 ? 'meetings.list.onlyPast' : 'meetings.list.empty')}
         </EmptyState>
-        {pastSwitch}
-      </div>
-    );
-  }
-  return (
-    // Another first day is read from its beginning.
-    <div key={days[0]?.date} className="meeting-list">
-      {pastSwitch}
+      )}
+      {pastCount > 0 && (
+        <Button variant="link" size="sm" onClick={() => setShowsPast(!showsPast)}>
+          {showsPast
+            ? t('meetings.list.hidePast')
+            : t('meetings.list.showPast', { count: pastCount })}
+        </Button>
+      )}
       {days.map(({ date, meetings: ofDay }) => (
         <section key={date}>
           <h2>{formatLongDate(date, i18n.language)}</h2>

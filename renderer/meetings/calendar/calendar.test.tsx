@@ -115,6 +115,17 @@ it('shows three meetings of a whole day, and the others on demand', async () => 
   expect(screen.text()).toContain(words.emptyWeekHint);
 });
 
+it('lists the past on demand, and leaves the focus on the switch', async () => {
+  MeetingsStore.setState({ view: 'list' });
+  await open(meet('Una', addDays(today, -4), 600), meet('Otra', addDays(today, -3), 600));
+  expect(screen.text()).toContain(words.list.onlyPast);
+  const button = screen.find(words.list.showPast_other.replace('{{count}}', '2'));
+  button.focus();
+  await act(async () => button.click());
+  expect(screen.text()).toContain('Otra');
+  expect(document.activeElement).toBe(screen.find(words.list.hidePast));
+});
+
 it('leads from a day in the month to that day', async () => {
   MeetingsStore.setState({ selectedDate: new Date(2025, 0, 31).getTime() });
   await open();
