@@ -2,6 +2,7 @@ import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import es from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
+import { showErrorNotice } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, type Reply } from '../../core/testing';
@@ -188,8 +189,10 @@ it('is let in by either way, changes both languages at once, and says goodbye', 
   expect(new URL(String(address)).search).toBe(
     `?code=${CODE}&spoken_language=de&listen_language=de`,
   );
+  await act(async () => showErrorNotice('The time is up'));
   await screen.press('the room');
   await screen.reads(texts.yourName);
+  expect(screen.text()).toContain('The time is up');
   expect(service.requests.at(-1)).toMatchObject({
     call: 'POST /scheduled-meetings/m1/guest-leave',
     authorization: 'Bearer renewed',

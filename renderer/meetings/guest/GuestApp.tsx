@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Spinner } from '../../core/ui';
+import { NoticeToast, Spinner } from '../../core/ui';
 import { GuestJoinForm, OpenChooser } from './entry';
 import { GuestStay } from './GuestStay';
 import type { GuestEntry } from './guestEntry';
@@ -19,7 +19,15 @@ import './GuestApp.css';
 export function GuestApp() {
   const { t } = useTranslation();
   const [joinLink] = useState(() => parseJoinLink(readLaunchUrl()));
-  if (joinLink) return <MeetingByLink joinLink={joinLink} />;
+  if (joinLink) {
+    return (
+      <>
+        <MeetingByLink joinLink={joinLink} />
+        {/* Outside of the room, which closes with its last notice. */}
+        <NoticeToast />
+      </>
+    );
+  }
   return (
     <main className="guest-page">
       <p role="alert">{t('guest.errors.badLink')}</p>

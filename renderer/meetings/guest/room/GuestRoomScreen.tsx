@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { DialogHost, NoticeToast } from '../../../core/ui';
+import { DialogHost } from '../../../core/ui';
 import { RoomView, TranslatorNotices } from '../../../rooms';
 import type { MeetingRoomEvents, RoomSession } from '../../../rooms/entrance';
 import { type PassState, usePassState } from '../api';
@@ -67,7 +67,6 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
         onLeave={() => onLeave()}
         onHangUp={props.onHangUp}
       />
-      <NoticeToast />
       <DialogHost />
     </div>
   );
