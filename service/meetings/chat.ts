@@ -136,7 +136,8 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
       const place = enter(meetingId, identity);
       if (typeof place === 'string' || !Array.isArray(ids)) return;
       const { meeting, person } = place;
-      const messages = ids.flatMap((id) => meetingChats.byId(String(id)) ?? []);
+      // Each only once: a long message that is named without end would keep everybody waiting.
+      const messages = [...new Set(ids.map(String))].flatMap((id) => meetingChats.byId(id) ?? []);
       const others = messages.filter(
         (message) => message.meeting_id === meeting.id && message.sender_id !== identity,
       );
