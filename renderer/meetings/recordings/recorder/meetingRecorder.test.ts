@@ -124,6 +124,20 @@ it('waits for a call, but not for one that the person overrules', async () => {
   await expect(MeetingRecorder.empezar('b')).rejects.toMatchObject({ loTiene: 'llamada' });
 });
 
+it('does not begin in a call that came while the microphone was asked for', async () => {
+  let allow = () => {};
+  microphone.grant = () => new Promise((resolve) => (allow = resolve));
+  const id = Date.now();
+  const start = MeetingRecorder.empezar('a');
+  start.catch(() => {});
+  await pass(0);
+  expect(MeetingRecorder.esLaQueSeGraba(id)).toBe(true);
+  MicrophoneArbiter.llegaUnaLlamada();
+  allow();
+  await expect(start).rejects.toMatchObject({ loTiene: 'llamada' });
+  expect([microphone.isOpen, MeetingRecorder.esLaQueSeGraba(id)]).toEqual([false, false]);
+});
+
 it('stops by itself before the service would find it too long', async () => {
   rememberMaxSeconds(63);
   await MeetingRecorder.empezar('a');

@@ -124,7 +124,8 @@ export const MeetingRecorder = {
     return stopping;
   },
 
-  esLaQueSeGraba: (id: number) => running?.recording.id === id,
+  /** Its row is there before the microphone is open, and until the file has everything. */
+  esLaQueSeGraba: (id: number) => starting !== undefined || status.id === id,
 
   /** The account is gone, and its files with it: what is still on its way goes nowhere. */
   olvidarTodo(): void {
@@ -137,8 +138,7 @@ export const MeetingRecorder = {
 
 async function start(nombre: string): Promise<NewRecording> {
   if (!desktopApi.actas) throw new NoSePuedeGrabar('sin_puente');
-  const permission = MicrophoneArbiter.sePuedeCoger('acta');
-  if (!permission.sePuede) throw new NoSePuedeGrabar('microfono_ocupado', permission.loTiene);
+  refuseWhileBusy();
   const isSameAccount = watchAccount();
 
   const id = Date.now();
@@ -162,6 +162,8 @@ async function start(nombre: string): Promise<NewRecording> {
   try {
     microphone = await openMicrophone(MICROPHONE);
     if (!isSameAccount()) throw new Error('La sesión ha terminado');
+    // A call may have come while the person was asked for the microphone.
+    refuseWhileBusy();
     run(recording, microphone, isSameAccount);
     return recording;
   } catch (error) {
@@ -170,6 +172,11 @@ async function start(nombre: string): Promise<NewRecording> {
     if (isSameAccount()) await noteNoStart(id);
     throw microphone ? error : new NoSePuedeGrabar('sin_permiso');
   }
+}
+
+function refuseWhileBusy(): void {
+  const permission = MicrophoneArbiter.sePuedeCoger('acta');
+  if (!permission.sePuede) throw new NoSePuedeGrabar('microfono_ocupado', permission.loTiene);
 }
 
 function run(recording: NewRecording, microphone: Microphone, isSameAccount: () => boolean): void {
