@@ -69,6 +69,7 @@ it.each([
   ['NO_SPEECH', texts.actas.serverErrors.NO_SPEECH, 0],
   ['UPLOAD_EXPIRED', texts.actas.serverErrors.UPLOAD_EXPIRED, 1],
   ['TOO_LONG', 'La grabación pasa de la duración máxima (240 min).', 0],
+  ['CHECK_FAILED', list.refusal.CHECK_FAILED, 1],
   ['Server: down. Sorry', 'Server: down. Sorry', 1],
   ['NEW_CODE', 'NEW_CODE', 1],
 ])('says what %s means, and offers another try where one may help', async (code, text, buttons) => {
@@ -122,10 +123,12 @@ it('saves the minutes as Markdown where there is no PDF, and hides a job for goo
   await screen.press(jobs.remove);
   expect(screen.text()).toContain(jobs.empty);
   await screen.unmount();
+  service.replies['GET /jobs'] = { body: { jobs: [job], next: '7' } };
   await open();
   await screen.press(texts.actas.tabs.jobs);
   await vi.waitFor(() => expect(service.count('GET /jobs')).toBe(2));
-  expect(screen.text()).toContain(jobs.empty);
+  await screen.reads(jobs.loadMore);
+  expect(screen.findAll(jobs.download)).toHaveLength(0);
 });
 
 it('writes times and languages as people read them', () => {

@@ -39,7 +39,8 @@ export function JobList({ jobs, recordings }: JobListProps) {
     setLoadingMore(false);
   };
 
-  if (jobs.length === 0) {
+  // All that were read so far may be hidden, with older ones behind them.
+  if (jobs.length === 0 && !ActasJobsStore.hayMas()) {
     return <EmptyState icon={<ScrollText size={28} />}>{t('actas.jobs.empty')}</EmptyState>;
   }
   return (

@@ -34,7 +34,8 @@ export function failureText(code: string, t: TFunction): string {
   // Some are whole sentences, and their marks would lead the catalogue astray.
   if (/[.:]/.test(code)) return code;
   const minutes = Math.round(recordingCapSeconds() / 60);
-  return t(`actas.serverErrors.${code}` as ParseKeys, { defaultValue: code, minutes });
+  const keys = [`actas.serverErrors.${code}`, `actas.list.refusal.${code}`] as ParseKeys[];
+  return t(keys, { defaultValue: code, minutes });
 }
 
 export interface OfferedLanguage {
