@@ -15,6 +15,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   guest: async () => (await import('./guest')).measureGuestPage(),
   recordings: async () => (await import('./recordings')).measureRecordings(),
   camera: async () => (await import('./camera')).measureCamera(),
+  calls: async () => (await import('./calls')).measureCalls(),
 };
 
 const wanted = process.argv.slice(2);
