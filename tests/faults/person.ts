@@ -34,6 +34,11 @@ export async function createPerson(user: TestUser, serviceOrigin: string, progra
     await (await tavio.page()).waitForFunction(() => 'stores' in window);
   }
 
+  /** Before the window knows that nobody is signed in, it would take a sign-in back. */
+  async function seeSignInForm(): Promise<void> {
+    await (await tavio.page()).locator('form').waitFor();
+  }
+
   /** Stops or continues everything that belongs to this application, the engine included. */
   function signal(name: 'SIGSTOP' | 'SIGCONT'): void {
     const found = execFileSync('pgrep', ['-f', userData], { encoding: 'utf8' });
@@ -42,6 +47,7 @@ export async function createPerson(user: TestUser, serviceOrigin: string, progra
   }
 
   await start();
+  await seeSignInForm();
   await inWindow(async ({ stores, desktopApi }, { email, password }) => {
     const isIn = await stores.session.AuthStore.getState().login(email, password);
     if (!isIn) throw new Error('Not signed in');
