@@ -9,6 +9,7 @@ import { findEngine } from '../../shell/engine';
 import { keepPlayers } from '../../tests/calls/caller';
 import { startTwoCallers, type TwoCallers } from '../../tests/calls/twoCallers';
 import { startTavio } from '../../tests/tavio';
+import { measureCallPictures } from './callPictures';
 import { type Figure, median } from './figure';
 import { measureHeap } from './writtenAccount';
 
@@ -63,6 +64,7 @@ export async function measureCalls(): Promise<Figure[]> {
         isKept: load.value <= load.baseline + 300,
       },
       ...(await measureLongCall(callers, minutes)),
+      ...(await measureCallPictures(callers)),
     ];
   } finally {
     await browser.close();

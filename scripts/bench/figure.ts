@@ -4,7 +4,7 @@ export interface Figure {
   value: number;
   /** What the same thing costs without Tavio; absent where the limit stands for itself. */
   baseline?: number;
-  unit: 'ms' | 'kB' | 'MB' | 'rows/s' | 'items';
+  unit: 'ms' | 'kB' | 'MB' | 'frames/s' | 'rows/s' | 'items';
   /** The promise, such as "at most 1.5 times". */
   limit: string;
   isKept: boolean;
