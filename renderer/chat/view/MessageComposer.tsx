@@ -65,6 +65,8 @@ export function MessageComposer(props: MessageComposerProps) {
   const [isSaving, setSaving] = useState(false);
   const [isRecording, setRecording] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
+  /** What is on its way, for as long as it also stands in the field. */
+  const leaving = useRef('');
   const link = useLinkPreview(initialText === undefined ? text : '');
   const isCorrection = initialText !== undefined;
   const hasText = text.trim() !== '';
@@ -76,6 +78,7 @@ export function MessageComposer(props: MessageComposerProps) {
   }, [hidden, focusFor]);
 
   const change = (next: string) => {
+    if (!next.includes(leaving.current)) leaving.current = '';
     setText(next);
     props.onType?.();
     link.follow(next);
@@ -87,11 +90,13 @@ export function MessageComposer(props: MessageComposerProps) {
     const preview = link.previewFor(sent);
     if (isCorrection || keepsText) {
       setSaving(true);
+      leaving.current = sent;
       const isSent = await props.onSend(sent, preview);
       setSaving(false);
       if (!isSent || isCorrection) return;
       // Whatever was written meanwhile stays.
-      setText((typed) => typed.replace(sent, '').trimStart());
+      const arrived = leaving.current;
+      setText((typed) => typed.replace(arrived, '').trimStart());
       link.forget();
       return;
     }

@@ -2,7 +2,6 @@ export * from './binding';
 export * from './messages';
 export * from './panel';
 export {
-  askMeetingChat,
   clearMeetingFileInfoCache,
   type HistoryPage,
   type HistoryResult,
@@ -11,5 +10,4 @@ export {
   type MeetingChatMessage,
   MeetingChatService,
   parseTimeValue,
-  readJson,
 } from './service';

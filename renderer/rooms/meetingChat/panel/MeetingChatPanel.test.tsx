@@ -69,6 +69,24 @@ it('keeps a text until it has arrived, and whatever is written meanwhile, for ea
   await again.unmount();
 });
 
+it('leaves a text alone that was written anew while the one before was on its way', async () => {
+  let arrive = () => {};
+  send.mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        arrive = () => resolve({ ok: true });
+      }),
+  );
+  const { field, enter, unmount } = await open({ meetingId: 'm3' });
+  await typeInto(field(), 'a');
+  await enter();
+  await typeInto(field(), '');
+  await typeInto(field(), 'bar');
+  await act(async () => arrive());
+  expect(field().value).toBe('bar');
+  await unmount();
+});
+
 it('sends the files that may be sent, and says which one was not', async () => {
   attach.mockImplementation(async (files) => files.map(() => ({ ok: true }) as AttachResult));
   const { container, unmount } = await open();

@@ -8,9 +8,12 @@ import {
   hasDraggedFiles,
   summarizeAttachRefusal,
 } from '../../../chat';
-import { classNames, SidePanel } from '../../../core/ui';
+import { showErrorNotice } from '../../../core/notices';
+import { classNames, SidePanel, useIsShown } from '../../../core/ui';
+import { watchAccount } from '../../../store';
 import type { MeetingChat, MeetingChatAdapter } from '../binding';
 import { type AttachNotice, AttachRefusalNotice, UploadingNotice } from './AttachNotice';
+import { attachRefusalText } from './attachRefusalText';
 import { MeetingImageGroup } from './MeetingImageGroup';
 import { renderMeetingBody, renderMeetingReply } from './meetingChatDrawing';
 import './MeetingChatPanel.css';
@@ -27,15 +30,22 @@ export function MeetingChatPanel({ meetingId, chat, adapter, onClose }: MeetingC
   const { t } = useTranslation();
   const [refusal, setRefusal] = useState<AttachNotice>({ kind: 'none' });
   const [isDraggedOver, setDraggedOver] = useState(false);
+  const isShown = useIsShown();
   const { getById, capabilities, paginacion } = adapter;
   const canAttach = capabilities.attach;
   const renderReplyPreview = useMemo(() => renderMeetingReply({ getById }), [getById]);
 
   const attach = async (files: File[]) => {
     if (!canAttach || files.length === 0) return;
+    const isSameAccount = watchAccount();
     const check = checkAttachments(files);
     const results = check.accepted.length > 0 ? await chat.attach(check.accepted) : [];
-    setRefusal(summarizeAttachRefusal(check, results));
+    const notice = summarizeAttachRefusal(check, results);
+    setRefusal(notice);
+    // Large files take their time, and the person may look at something else by now.
+    if (notice.kind === 'attach' && !isShown() && isSameAccount()) {
+      showErrorNotice(attachRefusalText(t, notice.reason));
+    }
   };
   const drop = (event: DragEvent) => {
     setDraggedOver(false);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { API_URL } from '../../../core/constants';
 import { markTokenRestored } from '../../../core/session';
 import { messagingSocketService } from '../../../core/sockets';
-import { fakeService } from '../../../core/testing';
+import { fakeService, type Reply } from '../../../core/testing';
 import { MeetingChatApiAdapter } from './apiAdapter';
 
 const HISTORY = 'GET /messaging/meetings/m%201/messages';
@@ -28,7 +28,7 @@ const tell = (event: string, payload: object) => {
 
 beforeEach(() => {
   markTokenRestored();
-  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   service = fakeService();
   chat = new MeetingChatApiAdapter();
   sent.length = 0;
@@ -95,8 +95,20 @@ it.each([
   [{ status: 500 }, 'rejected'],
   ['no answer', 'rejected'],
 ] as const)('says why there is no page: %j', async (reply, reason) => {
+  vi.useFakeTimers();
   service.replies[HISTORY] = reply;
-  expect(await chat.history('m 1')).toEqual({ ok: false, reason });
+  const page = chat.history('m 1');
+  await vi.runAllTimersAsync();
+  expect(await page).toEqual({ ok: false, reason });
+});
+
+it('reads the page of a service that isn’t well for a moment', async () => {
+  vi.useFakeTimers();
+  const replies: Reply[] = ['no answer', { status: 503 }, { body: { messages: [row('a')] } }];
+  service.replies[HISTORY] = () => replies.shift() ?? 'no answer';
+  const page = chat.history('m 1');
+  await vi.runAllTimersAsync();
+  expect(await page).toMatchObject({ ok: true, value: [{ id: 'a' }] });
 });
 
 it.each([
@@ -152,4 +164,11 @@ it.each([
   const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
   expect(await chat.attach('m1', file)).toMatchObject(result);
   expect(sent).toHaveLength(count);
+});
+
+it('says so when the right to share files was taken away while one was on its way', async () => {
+  service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
+  answer = (id) => tell('message_error', { message_id: id, error: 'chat_closed' });
+  const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
+  expect(await chat.attach('m1', file)).toEqual({ ok: false, refusal: 'files-closed' });
 });

@@ -2,7 +2,7 @@ import type { LinkPreview } from '../../../../bridge';
 import { fetchPreviewPicture, fileService, toWirePreview } from '../../../conversations';
 import { API_FILES_UPLOAD, UPLOAD_TIMEOUT_MS } from '../../../core/constants';
 import { logger } from '../../../core/log';
-import { asRecord } from '../../../core/net';
+import { apiClient, asList, asRecord, hasAnswer } from '../../../core/net';
 import { addListeners, messagingSocketService } from '../../../core/sockets';
 import { watchAccount } from '../../../store';
 import { seedMeetingFileInfo } from './fileInfo';
@@ -12,6 +12,7 @@ import {
   parseMeetingHistoryRow,
   parseMeetingRemoval,
   parseMeetingUploadAnswer,
+  toUploadRefusal,
 } from './readMessages';
 import type {
   AttachResult,
@@ -59,27 +60,28 @@ export class MeetingChatApiAdapter {
   ): Promise<HistoryResult> {
     const count = Math.min(MAX_HISTORY_PAGE, limit >= 1 ? Math.floor(limit) : 1);
     const path = `/messaging/meetings/${encodeURIComponent(meetingId)}/messages`;
-    try {
-      const answer = await askMeetingChat(`${path}?limit=${count}&offset=${Math.max(0, offset)}`);
-      if (answer.status === 404) return { ok: false, reason: 'not-allowed' };
-      if (!answer.ok) {
-        logger.messaging.warn(`[ChatReunión] El histórico contestó ${answer.status}`);
-        return REJECTED;
-      }
-      const { messages } = asRecord(await answer.json());
-      const rows: unknown[] = Array.isArray(messages) ? messages : [];
-      const value = rows.flatMap((row) => parseMeetingHistoryRow(row, meetingId) ?? []).reverse();
-      const lost = rows.length - value.length;
-      if (lost > 0) {
-        logger.messaging.warn(
-          `[ChatReunión] ${lost} de ${rows.length} mensajes del histórico no se pudieron leer`,
-        );
-      }
-      return { ok: true, value, rows: rows.length };
-    } catch (error) {
-      logger.messaging.warn('[ChatReunión] No se pudo pedir el histórico:', error);
+    // A service that isn't well for a moment must not close the chat of a whole meeting.
+    const answer = await apiClient.get(`${path}?limit=${count}&offset=${Math.max(0, offset)}`, {
+      on401: 'resource',
+    });
+    if (answer.status === 404) return { ok: false, reason: 'not-allowed' };
+    if (!hasAnswer(answer) || (answer.success && answer.data === null)) {
+      logger.messaging.warn('[ChatReunión] No se pudo pedir el histórico:', answer.error);
       return REJECTED;
     }
+    if (!answer.success) {
+      logger.messaging.warn(`[ChatReunión] El histórico contestó ${answer.status}`);
+      return REJECTED;
+    }
+    const rows = asList(asRecord(answer.data).messages);
+    const value = rows.flatMap((row) => parseMeetingHistoryRow(row, meetingId) ?? []).reverse();
+    const lost = rows.length - value.length;
+    if (lost > 0) {
+      logger.messaging.warn(
+        `[ChatReunión] ${lost} de ${rows.length} mensajes del histórico no se pudieron leer`,
+      );
+    }
+    return { ok: true, value, rows: rows.length };
   }
 
   /** Resolves once the service has the text, or won't take it. Nothing waits for a connection. */
@@ -132,8 +134,11 @@ export class MeetingChatApiAdapter {
     if (!isSameAccount()) return { ok: false, refusal: 'failed' };
     const { fileId, url, thumbnailUrl } = answer.attachment;
     seedMeetingFileInfo(answer.attachment);
+    const id = crypto.randomUUID();
+    // Without a connection the file waits, and nobody can say yet what becomes of it.
+    const taken = messagingSocketService.isConnected() ? waitForAnswer(id) : undefined;
     messagingSocketService.sendMessage({
-      id: crypto.randomUUID(),
+      id,
       type: fileService.getMessageType(file.type, file.name),
       conversation_type: 'meeting',
       meeting_id: meetingId,
@@ -143,7 +148,11 @@ export class MeetingChatApiAdapter {
       text: '',
       sent_at: Date.now(),
     });
-    return answer;
+    // The person may have lost the right to share files while this one was on its way.
+    const motive = (await taken)?.motive;
+    if (!motive) return answer;
+    logger.messaging.warn(`[ChatReunión] El archivo subió, pero no se admite: ${motive}`);
+    return { ok: false, refusal: toUploadRefusal(motive) };
   }
 
   async subirALaReunion(meetingId: string, file: File): Promise<AttachResult> {

@@ -32,4 +32,3 @@ export {
 export type { MeetingChatHandle } from './openChat';
 export { parseTimeValue } from './readMessages';
 export type * from './records';
-export { askMeetingChat, readJson } from './request';

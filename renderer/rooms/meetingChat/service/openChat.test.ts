@@ -37,8 +37,8 @@ function open(count: number) {
     onMessages,
     onUnavailable,
     texts: () => onMessages.mock.lastCall?.[0].map(({ text }) => text),
-    fail: () => {
-      isDown = true;
+    setDown: (down: boolean) => {
+      isDown = down;
     },
     async answer() {
       for (let request = waiting.shift(); request; request = waiting.shift()) {
@@ -82,18 +82,36 @@ it('misses no older message when others were deleted meanwhile', async () => {
   expect(shown()).toEqual(texts(0, 119));
 });
 
-it('reads everything that was written during a break', async () => {
-  const { subscription, held, answer, texts: shown } = open(60);
+it('reads everything that was written during a break, if not at once, then after the next', async () => {
+  const { subscription, held, answer, setDown, texts: shown } = open(60);
   await answer();
   for (let at = 60; at < 180; at += 1) held.push(message(at));
+  setDown(true);
+  subscription.reconnect();
+  await answer();
+  subscription.hear(message(179));
+  setDown(false);
   subscription.reconnect();
   await answer();
   expect(shown()).toEqual(texts(10, 180));
 });
 
+it('finds older messages also after a whole page was written since it opened', async () => {
+  const { subscription, chat, held, answer, texts: shown } = open(70);
+  await answer();
+  for (let at = 70; at < 130; at += 1) {
+    held.push(message(at));
+    subscription.hear(message(at));
+  }
+  const older = chat.cargarMasAntiguos();
+  await answer();
+  expect(await older).toEqual({ hayMas: false });
+  expect(shown()).toEqual(texts(0, 130));
+});
+
 it('says when it can’t be opened, and nothing once it is closed', async () => {
   const failing = open(1);
-  failing.fail();
+  failing.setDown(true);
   await failing.answer();
   expect(failing.onUnavailable).toHaveBeenCalledExactlyOnceWith('rejected');
   const { chat, subscription, answer, onMessages } = open(1);

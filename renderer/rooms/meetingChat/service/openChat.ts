@@ -48,6 +48,8 @@ export function openChat(
   let pagesRead = 0;
   /** Those before them have moved up by so many places. */
   let removed = 0;
+  /** What was there before a break of which not everything has been read yet. */
+  let beforeBreak: ReadonlySet<string> | undefined;
 
   const publish = () => {
     if (!isClosed) onMessages([...messages.values()].sort(byTime));
@@ -90,14 +92,16 @@ export function openChat(
   };
   /** After a break, back to the first page that holds something known. */
   const catchUp = async () => {
-    const known = new Set(messages.keys());
+    beforeBreak ??= new Set(messages.keys());
+    const known = beforeBreak;
     for (let offset = 0; ; offset += MEETING_CHAT_PAGE_SIZE) {
       const page = await readPage(offset);
       if (isClosed || !page.ok) return;
       if (add(page.value)) publish();
       const isConnected = known.size === 0 || page.value.some(({ id }) => known.has(id));
-      if (isConnected || page.rows < MEETING_CHAT_PAGE_SIZE) return;
+      if (isConnected || page.rows < MEETING_CHAT_PAGE_SIZE) break;
     }
+    beforeBreak = undefined;
   };
 
   const unsubscribe = adapter.subscribe(
@@ -144,13 +148,17 @@ export function openChat(
       if (isReading || !hayMas) return { hayMas };
       isReading = true;
       try {
-        const page = await readPage(Math.max(0, pagesRead * MEETING_CHAT_PAGE_SIZE - removed));
-        if (isClosed) return { hayMas: false };
-        if (page.ok) {
+        let hasNews = false;
+        // What was written since the chat opened has moved the older messages to later pages.
+        while (hayMas && !hasNews) {
+          const page = await readPage(Math.max(0, pagesRead * MEETING_CHAT_PAGE_SIZE - removed));
+          if (isClosed) return { hayMas: false };
+          if (!page.ok) break;
           pagesRead += 1;
           hayMas = page.rows >= MEETING_CHAT_PAGE_SIZE;
-          if (add(page.value)) publish();
+          hasNews = add(page.value);
         }
+        if (hasNews) publish();
         return { hayMas };
       } finally {
         isReading = false;

@@ -113,14 +113,17 @@ const UPLOAD_REFUSALS = new Map<unknown, UploadRefusal>([
   ['meeting_not_found', 'no-such-meeting'],
 ]);
 
+export function toUploadRefusal(error: unknown): UploadRefusal {
+  return UPLOAD_REFUSALS.get(error) ?? 'failed';
+}
+
 export function parseMeetingUploadAnswer(isOk: boolean, body: unknown): AttachResult {
   const answer = asRecord(body);
   const fileId = text(answer.file_id);
-  if (!isOk || answer.success === false || !fileId) {
-    const isRefused = !isOk || answer.success === false;
-    const refusal = (isRefused && UPLOAD_REFUSALS.get(answer.error)) || 'failed';
-    return { ok: false, refusal };
+  if (!isOk || answer.success === false) {
+    return { ok: false, refusal: toUploadRefusal(answer.error) };
   }
+  if (!fileId) return { ok: false, refusal: 'failed' };
   const { filename, file_size, mime_type } = asRecord(answer.metadata);
   return {
     ok: true,
