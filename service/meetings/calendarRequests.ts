@@ -150,8 +150,9 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     ['POST', '/end', 'ended'],
   ] as const) {
     const finish = ({ meeting }: { meeting: Meeting }) => {
-      const isOver = meeting.status === 'ended' || meeting.status === 'cancelled';
-      if (!isOver) meetingRooms.finish(meeting, status);
+      // One that has ended can still be cancelled: its organizer doesn't want it in the calendar.
+      const isDone = meeting.status === 'cancelled' || meeting.status === status;
+      if (!isDone) meetingRooms.finish(meeting, status);
       return succeed();
     };
     calls.members(method, path, finish, isOrganizer);

@@ -2,7 +2,7 @@ import type { Data } from '../data';
 import { type Answer, ok, refuse } from '../http';
 import type { MeetingChat } from './chat';
 import { MEETING_FILE_PATH } from './filePath';
-import { mayAttach } from './rights';
+import { mayAttach, mayChat } from './rights';
 
 export type MeetingFiles = ReturnType<typeof createMeetingFiles>;
 
@@ -12,8 +12,10 @@ export function createMeetingFiles({ files, meetingChats, together }: Data, chat
     async receive(identity: string, meetingId: string, file: File): Promise<Answer> {
       const place = chat.enter(meetingId, identity);
       if (typeof place === 'string') return refuse(403, place, { success: false });
-      if (!mayAttach(place.meeting, place.person)) {
-        return refuse(403, 'files_closed', { success: false });
+      const { meeting, person } = place;
+      if (!mayAttach(meeting, person)) {
+        const closed = mayChat(meeting, person) ? 'files_closed' : 'chat_closed';
+        return refuse(403, closed, { success: false });
       }
       const type = file.type || 'application/octet-stream';
       const content = new Uint8Array(await file.arrayBuffer());

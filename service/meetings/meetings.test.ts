@@ -150,6 +150,17 @@ it('begins a meeting at once for whoever wants to meet now', async () => {
   ]);
 });
 
+it('cancels a meeting that has ended, but ends none that is cancelled', async () => {
+  const { meeting } = await plan();
+  const statusAfter = async (method: string, path: string) => {
+    await askMeeting(ana, method, path);
+    return (await askMeeting(ana, 'GET', `/${meeting.id}`)).body.data.meeting.status;
+  };
+  expect(await statusAfter('POST', `/${meeting.id}/end`)).toBe('ended');
+  expect(await statusAfter('DELETE', `/${meeting.id}`)).toBe('cancelled');
+  expect(await statusAfter('POST', `/${meeting.id}/end`)).toBe('cancelled');
+});
+
 it('keeps the chat of a meeting for those who belong to it', async () => {
   const { meeting } = await plan({ invite_users: [ben.id] });
   const { sync_token } = (await ask(ben, 'POST', '/sync', { sync_token: '*' })).body;

@@ -1,6 +1,7 @@
 import { logger } from '../../core/log';
+import type { MeetingPerson } from '../../core/meetings';
 import { asRecord, readText } from '../../core/net';
-import type { CallSession, CallSource, RoomPerson } from '../../rooms';
+import type { CallSession, CallSource } from '../../rooms';
 import { type GroupCallToJoin, groupCallService } from '../api';
 
 export const GROUP_JOIN_FAILED = 'GROUP_JOIN_FAILED';
@@ -37,7 +38,7 @@ export function GroupCallSource({
 }
 
 /** Null for an entry that names nobody. */
-export function groupMemberToRoomParticipant(member: unknown): RoomPerson | null {
+export function groupMemberToRoomParticipant(member: unknown): MeetingPerson | null {
   const fields = asRecord(member);
   const identity = readText(fields, 'odooId', 'odoo_id');
   if (!identity) return null;

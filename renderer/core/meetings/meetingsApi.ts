@@ -193,7 +193,13 @@ export class MeetingsApi implements MeetingsAdapter {
     const result = await askFor(apiClient.post(path, body, WITHOUT_ACCOUNT), readJoin);
     if (!result.data) return result;
     const { guestJwt = '', guestJwtExpiresAt, participantIdentity } = result.data;
-    GuestCredentialStore.saveGuestPass(joinCode, guestJwt, participantIdentity, guestJwtExpiresAt);
+    GuestCredentialStore.saveGuestPass(
+      joinCode,
+      guestJwt,
+      participantIdentity,
+      guestJwtExpiresAt,
+      displayName,
+    );
     setSocketGuestToken(guestJwt);
     if (formerJwt && !GuestCredentialStore.isSameGuest(formerPass, participantIdentity)) {
       logger.general.log(

@@ -61,6 +61,7 @@ export function useMeetingEntrance(meeting: MeetingRecord, entry: Partial<Meetin
     const isOpened =
       hasDesktop() &&
       (await desktopApi.meetingWindow.open({ meetingId: meeting.id, ...room })).success;
+    if (!isShown()) return;
     if (isOpened) navigate('/meetings');
     else navigate(`/meetings/${encodeURIComponent(meeting.id)}/room`, { state: room });
   }

@@ -17,6 +17,8 @@ type Changes = Pick<
 
 /** What stood before each change that was refused: another one may have been made on top of it. */
 const beforeRefused = new WeakMap<MeetingRecord, MeetingRecord>();
+/** By meeting, as its latest change of time made it. */
+const lastMoved = new Map<string, MeetingRecord>();
 
 export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
   return {
@@ -31,22 +33,23 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
       const isSameAccount = watchAccount();
       const changed = { ...before, startsAt, endsAt };
       insert(changed);
+      lastMoved.set(id, changed);
       const { success, data, error } = await attempt(
         () => MeetingsService.getInstance().updateMeeting(id, { startsAt, endsAt }),
         { fallback: 'UPDATE_FAILED', complaint: '[MeetingsStore] Error cambiando la hora:' },
       );
       if (!isSameAccount()) return true;
       const now = get().getMeetingById(id);
-      const isLast = now?.startsAt === startsAt && now.endsAt === endsAt;
       if (success) {
-        // A later change, such as that of the next key, stands.
+        // A later change, such as that of the next key, stands; what was only read meanwhile doesn't.
+        const isLast = lastMoved.get(id) === changed;
         const times = isLast || !now ? {} : { startsAt: now.startsAt, endsAt: now.endsAt };
         if (data) insert({ ...mergeMeeting(before, data), ...times });
         return true;
       }
       beforeRefused.set(changed, before);
       if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
-      else if (isLast) {
+      else if (now?.startsAt === startsAt && now.endsAt === endsAt) {
         // Only the times: meanwhile it may have been cancelled.
         const stands = withoutRefused(before);
         change(id, { startsAt: stands.startsAt, endsAt: stands.endsAt });
@@ -56,6 +59,7 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
     },
 
     async setRsvp(id, rsvp) {
+      const isSameAccount = watchAccount();
       const before = get().getMeetingById(id);
       const changed = before && { ...before, myRsvp: rsvp };
       if (changed) insert(changed);
@@ -63,7 +67,8 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
         () => MeetingsService.getInstance().setRsvp(id, rsvp),
         { fallback: 'RSVP_FAILED', complaint: '[MeetingsStore] Error guardando la respuesta:' },
       );
-      if (success) return true;
+      // The next person may be invited to the same meeting.
+      if (success || !isSameAccount()) return success;
       if (changed) {
         beforeRefused.set(changed, before);
         if (rsvpOf(id) === rsvp) change(id, { myRsvp: withoutRefused(before).myRsvp });

@@ -57,13 +57,17 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
   async function read(range: MeetingRange, isNewest: () => boolean): Promise<void> {
     const isSameAccount = watchAccount();
     const isAwaited = () => isNewest() && isSameAccount();
+    const before = new Set(get().meetings);
     try {
       const { data, error } = await MeetingsService.getInstance().listMeetings(range);
       if (!isAwaited()) {
         logger.general.log('[MeetingsStore] Respuesta de un rango que ya no se mira, descartada');
       } else if (data) {
         if (error) logger.general.log('[MeetingsStore] Lista del caché:', error);
-        const meetings = data.toSorted((one, other) => one.startsAt - other.startsAt);
+        const listed = data.toSorted((one, other) => one.startsAt - other.startsAt);
+        // What was created or changed meanwhile, the service may have listed as it was, or not at all.
+        const newer = get().meetings.filter((meeting) => !before.has(meeting));
+        const meetings = newer.reduce(insertMeetingByStart, listed);
         set({ meetings, isLoading: false, error: error ? 'LOAD_STALE' : null });
         logger.general.log('[MeetingsStore]', meetings.length, 'reuniones cargadas');
       } else {

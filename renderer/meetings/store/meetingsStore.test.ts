@@ -94,6 +94,28 @@ describe('a load', () => {
   });
 });
 
+it('keeps what is created and moved while the list is still on its way', async () => {
+  const [list, move] = [later(), later()];
+  MeetingsStore.setState({ meetings: [meeting('m1'), meeting('gone')] });
+  service.listMeetings.mockReturnValueOnce(list.end as never);
+  service.updateMeeting.mockReturnValueOnce(move.end as never);
+  service.createMeeting.mockResolvedValueOnce({ success: true, data: meeting('new') });
+  const load = state().loadMeetings();
+  await state().createMeeting({} as MeetingDraft);
+  const moved = { startsAt: SOON + HOUR, endsAt: SOON + 2 * HOUR };
+  const change = state().rescheduleMeeting('m1', moved.startsAt, moved.endsAt);
+  list.answer({ success: true, data: [meeting('m1'), meeting('m2')] });
+  await load;
+  expect(ids()).toEqual(['m2', 'new', 'm1']);
+
+  // Somebody else's notice has it read before the change has arrived.
+  service.getMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1') });
+  await state().fetchMeeting('m1');
+  move.answer({ success: true, data: meeting('m1', moved) });
+  await change;
+  expect(state().getMeetingById('m1')).toMatchObject(moved);
+});
+
 it('lists a new meeting and its chat, unless its person has left', async () => {
   service.createMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1') });
   expect(await state().createMeeting({} as MeetingDraft)).toMatchObject({ id: 'm1' });
@@ -190,6 +212,18 @@ it.each([
   expect(state().getMeetingById('m1')?.myRsvp).toBe('accepted');
   expect(await reply).toBe(false);
   expect([state().getMeetingById('m1')?.myRsvp, state().error]).toEqual(['tentative', error]);
+});
+
+it("leaves the next person's reply alone", async () => {
+  const refusal = later();
+  MeetingsStore.setState({ meetings: [meeting('m1', { myRsvp: 'tentative' })] });
+  service.setRsvp.mockReturnValueOnce(refusal.end as never);
+  const reply = state().setRsvp('m1', 'accepted');
+  switchAccount('ben');
+  MeetingsStore.setState({ meetings: [meeting('m1', { myRsvp: 'accepted' })] });
+  refusal.answer({ success: false });
+  await reply;
+  expect(state().getMeetingById('m1')?.myRsvp).toBe('accepted');
 });
 
 it('takes two replies back that are both refused', async () => {

@@ -23,7 +23,7 @@ export {
   watchMeetingEnd,
 } from './meetingWatchers';
 export { liveKitReconnectPolicy } from './reconnectPolicy';
-export { buildRoomSession, type RoomPerson, type RoomSession } from './roomSession';
+export { buildRoomSession, type RoomSession } from './roomSession';
 export { type AudioUnlock, useAudioUnlock } from './useAudioUnlock';
 export { useCallDuration } from './useCallDuration';
 export { type DeclaredLanguages, useDeclaredLanguages } from './useDeclaredLanguages';

@@ -2,6 +2,7 @@ import i18next from 'i18next';
 import type { DisconnectReason, Room } from 'livekit-client';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { logger } from '../../core/log';
+import { languagesByIdentity } from '../../core/meetings';
 import { showErrorNotice } from '../../core/notices';
 import { volumeSettingsService } from '../../core/volumes';
 import { TrackSubscription } from '../voices';
@@ -132,13 +133,10 @@ export class MeetingRoom {
   }
 
   private subscribe(room: Room, wishes: RoomWishes): TrackSubscription {
-    const known = this.session.participants.flatMap(({ identity, language }) =>
-      language ? [[identity, language]] : [],
-    );
     return new TrackSubscription(room, {
       translationEnabled: wishes.translationActive,
       myLanguage: wishes.listenLanguage,
-      participantLanguages: Object.fromEntries(known),
+      participantLanguages: Object.fromEntries(languagesByIdentity(this.session.participants)),
       originalVoice: volumeSettingsService.loadOriginalVoiceSettings(),
       translationVolumePercent: volumeSettingsService.loadTranslationVolumeSettings().volumePercent,
       outputDeviceId: this.screen.outputDeviceId,

@@ -3,7 +3,9 @@ import {
   type MeetingControl,
   type MeetingJoin,
   type MeetingParticipantRecord,
+  type MeetingPerson,
   type MeetingRole,
+  toMeetingPerson,
 } from '../../core/meetings';
 import { normaliseLanguageCode } from '../../core/net';
 
@@ -29,13 +31,7 @@ export interface RoomSession {
   chatControl?: MeetingControl;
   filesControl?: MeetingControl;
   /** The persons among `people`. */
-  participants: RoomPerson[];
-}
-
-export interface RoomPerson {
-  identity: string;
-  displayName: string;
-  language?: string;
+  participants: MeetingPerson[];
 }
 
 /**
@@ -68,13 +64,6 @@ export function buildRoomSession(join: MeetingJoin, listenLanguage: string): Roo
     canToggleTranslation: join.canToggleTranslation,
     chatControl: join.chatControl,
     filesControl: join.filesControl,
-    participants: join.activeParticipants.flatMap(toPerson),
+    participants: join.activeParticipants.flatMap((person) => toMeetingPerson(person) ?? []),
   };
-}
-
-function toPerson(record: MeetingParticipantRecord): RoomPerson[] {
-  const identity = record.participantIdentity || record.userId;
-  if (record.isBot || !identity) return [];
-  const displayName = record.displayName || record.email || identity;
-  return [{ identity, displayName, language: record.spokenLanguage }];
 }
