@@ -66,8 +66,7 @@ it('dials once, shows what both say, and hangs up once', async () => {
 
   const say = (fields: object, sender = 'translator_x', topic = 'tavio.transcript') => {
     const packet = { source_user: 'telephone-1', segment_id: 's1', ...fields };
-    const bytes = new TextEncoder().encode(JSON.stringify(packet));
-    return act(async () => room.emit('dataReceived', bytes, { identity: sender }, 0, topic));
+    return act(async () => room.receive(packet, sender, topic));
   };
   const original = { type: 'original_transcript', original_text: ' Bonjour ' };
   const translation = { type: 'translation_text', text: 'Hola', language: 'es' };

@@ -6,6 +6,7 @@ import {
   checkRoomServerUrl,
   createMediaRoom,
   decodeDataPacket,
+  heedData,
   isServiceParticipant,
   isTrustedServiceSender,
   listenToRoom,
@@ -182,9 +183,9 @@ export class PhoneCallSession {
         media.hasDropped = true;
         if (media.hasJoined && isCurrent()) void this.finish();
       },
-      dataReceived: (bytes, sender, _kind, topic) => {
+      dataReceived: heedData((bytes, sender, topic) => {
         if (!isCurrent() || topic !== TRANSCRIPT_TOPIC) return;
-        if (!isTrustedServiceSender(sender?.identity)) return;
+        if (!isTrustedServiceSender(sender)) return;
         const piece = parsePhoneTranscript(decodeDataPacket(bytes));
         if (!piece) return;
         const subtitles = mergeSubtitleLine(this.shown.subtitles, piece, {
@@ -193,7 +194,7 @@ export class PhoneCallSession {
           phoneLanguage: request.toLanguage,
         });
         if (subtitles !== this.shown.subtitles) this.show({ subtitles });
-      },
+      }),
     });
   }
 

@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { MeetingsAdapter, SubtitlesPolicy } from '../../core/meetings';
 import { renderHook } from '../../core/testing';
 import { MeetingsService } from '../../store';
-import { encodeDataPacket } from '../conventions';
 import { FakeRoom } from '../testing/fakeRoom';
 import { autoEnableSubtitles, toSubtitlesState } from './subtitlesState';
 import { GUEST_NOTICE_MS, useGuestTranslation } from './useGuestTranslation';
@@ -26,16 +25,14 @@ async function openNotices() {
     true,
   );
   const tell = (type: string, fields: Record<string, string>, sender?: string) =>
-    act(async () => {
-      const participant = sender && { identity: sender };
-      room.emit('dataReceived', encodeDataPacket({ type, ...fields }), participant);
-    });
+    act(async () => room.receive({ type, ...fields }, sender));
   return { shown, rerender, tell };
 }
 
 it('asks for the language of a guest until somebody has said it', async () => {
   const { shown, rerender, tell } = await openNotices();
   const speaker = { source_user: 'guest_1', display_name: 'Ida' };
+  // Who has gone is no participant any more, and still not the service.
   await tell('untranslated_speaker', speaker, 'ana');
   expect(shown.current.askAbout).toBeNull();
   await tell('untranslated_speaker', speaker);

@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { expect, it } from 'vitest';
 import { renderHook } from '../../core/testing';
-import { encodeDataPacket, TRANSCRIPT_TOPIC } from '../conventions';
+import { TRANSCRIPT_TOPIC } from '../conventions';
 import { FakeRoom } from '../testing/fakeRoom';
 import { TRANSCRIPT_MAX_ENTRIES } from './transcript';
 import { transcriptFileName } from './transcriptText';
@@ -20,9 +20,7 @@ async function openTranscript() {
     [TRANSLATOR, 'ana', 'me'].map((identity) => [identity, room.join(identity)]),
   );
   const send = (sender: string, packet: Record<string, unknown>, topic?: string) =>
-    act(async () =>
-      room.emit('dataReceived', encodeDataPacket(packet), people.get(sender), 0, topic),
-    );
+    act(async () => room.receive(packet, sender, topic));
   const says = (words: string, segment?: string, speaker = 'ana', language = 'fr') =>
     send(TRANSLATOR, {
       type: 'original_transcript',

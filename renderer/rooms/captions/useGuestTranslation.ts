@@ -4,7 +4,7 @@ import { logger } from '../../core/log';
 import { MeetingsService } from '../../store';
 import { isTrustedServiceSender } from '../conventions';
 import { createDeferredTimers } from '../session/deferredTimers';
-import { listenToRoom } from '../session/mediaRoom';
+import { heedData, listenToRoom } from '../session/mediaRoom';
 import {
   parseGuestList,
   parseServiceNotice,
@@ -102,11 +102,11 @@ export function useGuestTranslation(
     };
 
     const stopListening = listenToRoom(room, {
-      dataReceived(payload, sender) {
+      dataReceived: heedData((payload, sender) => {
         const notice = parseServiceNotice(payload);
         // Looked at after the packet: the refusal of every word that people say would fill the log.
-        if (notice && isTrustedServiceSender(sender?.identity)) heed(notice);
-      },
+        if (notice && isTrustedServiceSender(sender)) heed(notice);
+      }),
     });
     return () => {
       stopListening();

@@ -39,6 +39,17 @@ export function listenToRoom(room: Room, listeners: Partial<RoomEventCallbacks>)
 }
 
 /**
+ * For `dataReceived`: with the identity of who sent the data, which is empty for the service itself. The
+ * client names no participant for people who have just gone, but they don't become the service by that.
+ */
+export function heedData(
+  heed: (bytes: Uint8Array, identity: string, topic: string | undefined) => void,
+): RoomEventCallbacks['dataReceived'] {
+  return (bytes, _participant, _kind, topic, _encryption, identity = '') =>
+    heed(bytes, identity, topic);
+}
+
+/**
  * The address, when a room may be joined there: encrypted, and on the service's own domain or on this
  * computer. Throws otherwise, since whoever runs the room hears what is said in it.
  */

@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { renderHook } from '../../core/testing';
-import { decodeDataPacket, encodeDataPacket, LANGUAGE_TOPIC } from '../conventions';
+import { decodeDataPacket, LANGUAGE_TOPIC } from '../conventions';
 import { FakeRoom } from '../testing/fakeRoom';
 import { type DeclaredLanguagesOptions, useDeclaredLanguages } from './useDeclaredLanguages';
 import { useRemoteParticipants } from './useRemoteParticipants';
@@ -37,10 +37,7 @@ function useLanguages(options: DeclaredLanguagesOptions) {
 const sent = () => room.localParticipant.published.map(({ bytes }) => decodeDataPacket(bytes));
 
 const receive = (from: string | undefined, packet: object, topic = LANGUAGE_TOPIC) =>
-  act(async () => {
-    const sender = from && room.remoteParticipants.get(from);
-    room.emit('dataReceived', encodeDataPacket({ ...packet }), sender, undefined, topic);
-  });
+  act(async () => room.receive(packet, from, topic));
 
 it('tells the own language on coming in, at a change and to everybody who comes later', async () => {
   const { rerender, unmount } = await open();

@@ -1,8 +1,8 @@
-import type { RemoteParticipant, Room, RoomEventCallbacks } from 'livekit-client';
+import type { RemoteParticipant, Room } from 'livekit-client';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { logger } from '../../core/log';
 import { encodeDataPacket, LANGUAGE_TOPIC } from '../conventions';
-import { listenToRoom } from './mediaRoom';
+import { heedData, listenToRoom } from './mediaRoom';
 import {
   isLanguageRequestForMe,
   type LanguagesByIdentity,
@@ -52,12 +52,12 @@ export function useDeclaredLanguages(
   useEffect(() => {
     if (!room) return;
     const heardFrom = new Set<string>();
-    const receive: RoomEventCallbacks['dataReceived'] = (bytes, sender, _kind, topic) => {
+    const receive = heedData((bytes, sender, topic) => {
       if (topic && topic !== LANGUAGE_TOPIC) return;
       const packet = parseLanguagePacket(bytes);
       if (packet?.type === 'language_declaration') {
         // Nobody speaks for somebody else, except the service.
-        const identity = sender?.identity ?? packet.identity;
+        const identity = sender || packet.identity;
         setDeclared((before) =>
           before[identity] === packet.language
             ? before
@@ -70,9 +70,9 @@ export function useDeclaredLanguages(
       } else if (packet) {
         const { myIdentity, spokenLanguage } = latest.current;
         if (!isLanguageRequestForMe(packet, myIdentity, spokenLanguage !== '')) return;
-        setAskedBy(sender?.name || packet.from_name || '');
+        setAskedBy(room.remoteParticipants.get(sender)?.name || packet.from_name || '');
       }
-    };
+    });
     const resolveAgain = () => setChanges((count) => count + 1);
     const stopListening = listenToRoom(room, {
       dataReceived: receive,

@@ -1,4 +1,5 @@
 import type { Room } from 'livekit-client';
+import { encodeDataPacket } from '../conventions';
 
 type Listener = (...values: never[]) => unknown;
 type Kind = 'audio' | 'video';
@@ -76,6 +77,13 @@ export class FakeRoom extends Emitter {
       publication.setSubscribed(false);
     }
     this.emit('participantDisconnected', participant);
+  }
+
+  /** Data comes from somebody, also from who has just gone; without a sender from the service itself. */
+  receive(packet: object, sender = '', topic?: string): void {
+    const bytes = encodeDataPacket({ ...packet });
+    const participant = this.remoteParticipants.get(sender);
+    this.emit('dataReceived', bytes, participant, 0, topic, 0, sender);
   }
 
   /** The volume of every voice that plays, by the name of its track or else of its speaker. */

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
 import {
+  heedData,
   isTrustedServiceSender,
   listenToRoom,
   parseTranscriptPacket,
@@ -38,7 +39,7 @@ export function useCallSubtitles(options: CallSubtitlesOptions) {
     });
   }, [translationEnabled, callSessionId]);
 
-  const read = useEffectEvent((payload: Uint8Array, sender: string | undefined) => {
+  const read = useEffectEvent((payload: Uint8Array, sender: string) => {
     const packet = parseTranscriptPacket(payload);
     if (!packet || !isTrustedServiceSender(sender)) return;
     const isMine = packet.source_user === myId;
@@ -55,9 +56,7 @@ export function useCallSubtitles(options: CallSubtitlesOptions) {
   });
   useEffect(() => {
     if (!translationEnabled || !room) return;
-    return listenToRoom(room, {
-      dataReceived: (payload, participant) => read(payload, participant?.identity),
-    });
+    return listenToRoom(room, { dataReceived: heedData(read) });
   }, [translationEnabled, room]);
 
   return {
