@@ -89,7 +89,8 @@ function isTelephone(name = ''): boolean {
   return /^\+\d/.test(name);
 }
 
-function initialsOf(name = ''): string {
+/** Of the first two words. */
+export function initialsOf(name = ''): string {
   const letters = name.split(/\s+/).flatMap((part) => Array.from(part).slice(0, 1));
   return Array.from(letters.join('').toUpperCase()).slice(0, 2).join('') || '?';
 }

@@ -1,7 +1,7 @@
 import './styles/index.css';
 
 export { AnswerButton, type AnswerButtonProps } from './AnswerButton';
-export { AVATAR_SIZES, Avatar, type AvatarProps } from './Avatar';
+export { AVATAR_SIZES, Avatar, type AvatarProps, initialsOf } from './Avatar';
 export { arrowTarget, moveFocus } from './arrowKeys';
 export { Badge, type BadgeLook, badgeVariants } from './Badge';
 export { Button, type ButtonLook, type ButtonProps, buttonVariants } from './Button';

@@ -1,7 +1,7 @@
 import type { Participant } from 'livekit-client';
 import { memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { classNames } from '../../core/ui';
+import { classNames, initialsOf } from '../../core/ui';
 import { showVideo, type VideoSource } from './attachVideo';
 import './VideoView.css';
 
@@ -55,9 +55,3 @@ export const VideoView = memo(function VideoView(props: VideoViewProps) {
     </figure>
   );
 });
-
-/** Of the first two words. */
-function initialsOf(name = ''): string {
-  const letters = name.split(' ').map(([first = '']) => first);
-  return letters.join('').slice(0, 2).toUpperCase() || '?';
-}

@@ -87,6 +87,18 @@ it('goes on without a microphone, and says so', async () => {
   await unmount();
 });
 
+it('shows a device as off that was unplugged', async () => {
+  const { call, connect, unmount } = await open();
+  await connect();
+  const [room] = rooms as [FakeRoom];
+  await act(async () => {
+    room.emit('trackMuted', { source: 'camera' }, room.join('ana'));
+    room.emit('trackMuted', { source: 'microphone' }, room.localParticipant);
+  });
+  expect(call()).toMatchObject({ isMicrophoneEnabled: false, isCameraEnabled: true });
+  await unmount();
+});
+
 it('leaves nothing on air when the person hangs up while the media open', async () => {
   let openMicrophone = () => {};
   vi.spyOn(FakeRoom.prototype, 'connect').mockImplementation(async function (this: FakeRoom) {

@@ -5,6 +5,7 @@ import type {
   RemoteParticipant,
   Room,
   RoomEventCallbacks,
+  TrackPublication,
 } from 'livekit-client';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { logger } from '../../core/log';
@@ -199,6 +200,12 @@ export class CallRoom {
       participant.identity === room.localParticipant.identity;
     const tellQuality = (quality: CallQuality) =>
       this.getOptions().onConnectionQualityChanged?.(quality);
+    // A device that is unplugged, and that no other one replaces, is muted by the client.
+    const showDevice = (isOn: boolean) => (device: TrackPublication, participant: Participant) => {
+      if (!isMe(participant)) return;
+      if (device.source === 'microphone') this.set({ isMicrophoneEnabled: isOn });
+      if (device.source === 'camera') this.set({ isCameraEnabled: isOn });
+    };
     return listenToRoom(room, {
       connected: () => this.set({ isConnected: true, localParticipant: room.localParticipant }),
       disconnected: (reason) => {
@@ -230,6 +237,8 @@ export class CallRoom {
       },
       activeSpeakersChanged: (speakers) =>
         this.getOptions().onLocalSpeakingChanged?.(speakers.some(isMe)),
+      trackMuted: showDevice(false),
+      trackUnmuted: showDevice(true),
       mediaDevicesError: (error) => {
         logger.livekit.error('Error de dispositivo:', error);
         this.set({ error: i18next.t('call.deviceError') });

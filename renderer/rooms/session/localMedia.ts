@@ -31,6 +31,15 @@ export async function joinMediaOrStay(
   }
 }
 
+/** For the log: whether anybody can hear this person is the first question when something is wrong. */
+export function describeMedia(participant: LocalParticipant, wantsMicrophone: boolean): string {
+  const isPublished = participant.audioTrackPublications.size > 0;
+  const microphone = participant.isMicrophoneEnabled ? 'sí' : 'SILENCIADO';
+  const tracks = participant.trackPublications.size;
+  const silence = wantsMicrophone ? '' : ' (entraste en silencio)';
+  return `🎤 [Room] Micrófono: ${isPublished ? microphone : 'NO PUBLICADO'}, pistas: ${tracks}${silence}`;
+}
+
 /** After a reconnection: the person believes to be heard. */
 export function needsMicRepublish(state: {
   quiereElMicro: boolean;

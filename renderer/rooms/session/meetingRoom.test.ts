@@ -89,6 +89,17 @@ describe('a meeting', () => {
     await unmount();
   });
 
+  it('shows a device as off that was unplugged', async () => {
+    const { options, unmount } = await open();
+    const [room] = rooms as [FakeRoom];
+    await act(async () => {
+      room.emit('trackMuted', { source: 'microphone' }, room.join('ana'));
+      room.emit('trackMuted', { source: 'camera' }, room.localParticipant);
+    });
+    expect(options.onMediaOff).toHaveBeenCalledExactlyOnceWith('camera');
+    await unmount();
+  });
+
   it('turns the microphone on again when a reconnection lost it', async () => {
     const { options, unmount } = await open();
     const [room] = rooms as [FakeRoom];

@@ -8,7 +8,13 @@ import { volumeSettingsService } from '../../core/volumes';
 import { TrackSubscription } from '../voices';
 import type { CallSession } from './callSource';
 import { type ReportStage, sendClientReport } from './clientReport';
-import { errorName, joinMediaOrStay, needsMicRepublish, webAudioMixOption } from './localMedia';
+import {
+  describeMedia,
+  errorName,
+  joinMediaOrStay,
+  needsMicRepublish,
+  webAudioMixOption,
+} from './localMedia';
 import {
   checkRoomServerUrl,
   createMediaRoom,
@@ -159,6 +165,7 @@ export class MeetingRoom {
     if (this.isGone()) return await this.close(room);
     if (camera) this.goOnWithout('camera', camera);
     if (microphone) this.goOnWithout('microphone', microphone);
+    logger.livekit.log(describeMedia(localParticipant, wishes.microphone));
   }
 
   /** Of two failures the microphone's stays on the screen. */
@@ -181,6 +188,14 @@ export class MeetingRoom {
       },
       activeSpeakersChanged: (speakers) => {
         for (const { identity } of speakers) this.start.lastSpoke.set(identity, Date.now());
+      },
+      localTrackPublished: ({ kind }) => {
+        if (kind === 'audio') logger.livekit.log('🎤 [Room] El micrófono se publica');
+      },
+      // Also when a device is unplugged, and no other one takes its place.
+      trackMuted: ({ source }, participant) => {
+        if (participant !== room.localParticipant) return;
+        if (source === 'microphone' || source === 'camera') screen.onMediaOff(source);
       },
       localTrackUnpublished: ({ kind }) => {
         if (kind === 'audio') logger.livekit.warn('🎤 [Room] El micrófono ya no se publica');

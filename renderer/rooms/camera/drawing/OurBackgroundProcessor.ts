@@ -25,6 +25,8 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
     try {
       await this.transformer.init();
     } catch (error) {
+      // A newer camera draws by now.
+      if (signal.aborted) return;
       this.transformer.destroy();
       return this.fail(error);
     }

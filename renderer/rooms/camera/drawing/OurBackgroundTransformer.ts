@@ -53,6 +53,7 @@ export class OurBackgroundTransformer {
     if (this.drawing?.finder) return this.forgetThePerson();
     this.destroy();
     const drawing = setUpTheDrawing();
+    if (this.picture) drawing.compositor.setPicture(this.picture.image);
     this.drawing = drawing;
     const finder = await createPersonFinder(
       this.options.assetPaths,
@@ -62,13 +63,15 @@ export class OurBackgroundTransformer {
     // The camera may have gone meanwhile.
     if (this.drawing !== drawing) return finder.close();
     drawing.finder = finder;
-    if (this.options.imagePath) await this.showPicture(this.options.imagePath);
   }
 
-  /** The frames go through as they are until the next `init`. */
+  /** The frames go through as they are until the next `init`, which finds the picture still there. */
   destroy(): void {
-    this.letGoOfTheDrawing();
-    this.dropPicture();
+    const { drawing } = this;
+    this.drawing = undefined;
+    drawing?.refiner.dispose();
+    drawing?.compositor.dispose();
+    drawing?.finder?.close();
   }
 
   /** Holds from the next frame on. Fails, and changes nothing, when a picture can't be had. */
@@ -87,6 +90,8 @@ export class OurBackgroundTransformer {
     frame: VideoFrame,
     out: TransformStreamDefaultController<VideoFrame>,
   ): Promise<void> {
+    // A frame that somebody has closed already has no size.
+    if (frame.codedWidth === 0 || frame.codedHeight === 0) return frame.close();
     let drawn: VideoFrame | undefined;
     try {
       const what = whatToDraw(this.options, this.picture !== undefined);
@@ -106,11 +111,11 @@ export class OurBackgroundTransformer {
   private async draw(frame: VideoFrame, what: Background, drawing: Drawing): Promise<VideoFrame> {
     const { canvas, compositor } = drawing;
     const camera = drawing.hasGraphicsCard ? pictureOf(frame) : await this.readPixels(frame);
+    // Another camera may have come meanwhile, with a drawing of its own.
+    if (this.drawing !== drawing) return frame;
     const isMaskDue = drawing.hasGraphicsCard || this.frames % FRAMES_PER_MASK === 0;
     this.frames += 1;
-    if (isMaskDue) this.findThePerson(camera, drawing);
-    // It may be gone by now.
-    if (this.drawing !== drawing) return frame;
+    if (isMaskDue && !this.findThePerson(camera, drawing)) return frame;
     if (!compositor.draw(camera, drawing.mask, what, isMaskDue)) {
       this.giveUp(new Error('The graphics card has let go of the canvas'));
       return frame;
@@ -124,7 +129,8 @@ export class OurBackgroundTransformer {
     this.drawing?.refiner.startAfresh();
   }
 
-  private findThePerson(camera: CameraPicture, drawing: Drawing): void {
+  /** False when nothing can be drawn any more. */
+  private findThePerson(camera: CameraPicture, drawing: Drawing): boolean {
     let failure: unknown;
     try {
       drawing.finder?.find(camera.picture, (mask) => {
@@ -144,6 +150,7 @@ export class OurBackgroundTransformer {
       if (!drawing.mask) failure = error;
     }
     if (failure) this.giveUp(failure);
+    return !failure;
   }
 
   /** Where the processor draws, this is much faster than to hand it the frame itself. */
@@ -179,16 +186,8 @@ export class OurBackgroundTransformer {
   }
 
   private giveUp(reason: unknown): void {
-    this.letGoOfTheDrawing();
+    this.destroy();
     this.onFailure(reason);
-  }
-
-  private letGoOfTheDrawing(): void {
-    const { drawing } = this;
-    this.drawing = undefined;
-    drawing?.refiner.dispose();
-    drawing?.compositor.dispose();
-    drawing?.finder?.close();
   }
 }
 

@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { loadBackground } from './backgroundPicture';
+import { OurBackgroundTransformer } from './OurBackgroundTransformer';
+
+/** What is drawn, by the canvas on which it is drawn. */
+let drawn: string[];
+let refine: () => WebGLTexture;
+
+vi.mock('./backgroundPicture', () => ({ loadBackground: vi.fn() }));
+vi.mock('./compositor', () => ({
+  aCompositor() {
+    let picture = '';
+    return {
+      draw: (_camera: unknown, _mask: unknown, { kind }: { kind: string }) =>
+        drawn.push(`${kind}${picture}`) > 0,
+      setPicture: (image: { name: string }) => {
+        picture = ` ${image.name}`;
+      },
+      dispose() {},
+    };
+  },
+}));
+vi.mock('./refiner', () => ({
+  aRefiner: () => ({ refine: () => refine(), startAfresh() {}, dispose() {} }),
+}));
+vi.mock('./personFinder', () => ({
+  hasGraphicsCard: () => false,
+  createPersonFinder: async () => {
+    let isClosed = false;
+    return {
+      find(_picture: unknown, take: (mask: unknown) => void) {
+        if (isClosed) throw new Error('closed');
+        take({});
+      },
+      close() {
+        isClosed = true;
+      },
+    };
+  },
+}));
+
+class FakeFrame {
+  codedWidth = 4;
+  codedHeight = 2;
+  displayWidth = 4;
+  displayHeight = 2;
+  timestamp = 7;
+  close = vi.fn();
+  copyTo = vi.fn(async () => {});
+}
+
+beforeEach(() => {
+  drawn = [];
+  refine = () => ({});
+  vi.stubGlobal('OffscreenCanvas', class {});
+  vi.stubGlobal('VideoFrame', FakeFrame);
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.mocked(loadBackground).mockImplementation(async (name) => ({ name, close() {} }) as never);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+async function open() {
+  const transformer = new OurBackgroundTransformer({
+    backgroundDisabled: true,
+    assetPaths: { tasksVisionFileSet: '', modelAssetPath: '' },
+  });
+  const onFailure = vi.fn();
+  transformer.onFailure = onFailure;
+  await transformer.init();
+  const { writable, readable } = transformer.createStream();
+  const [writer, reader] = [writable.getWriter(), readable.getReader()];
+  /** Answers what comes out. */
+  const film = async (frame = new FakeFrame()) => {
+    void writer.write(frame as unknown as VideoFrame);
+    return (await reader.read()).value as unknown as FakeFrame;
+  };
+  return { transformer, onFailure, film };
+}
+
+it('draws what is chosen, and lets the camera through while nothing is', async () => {
+  const { transformer, film } = await open();
+  const plain = new FakeFrame();
+  expect(await film(plain)).toBe(plain);
+
+  await transformer.update({ backgroundDisabled: false, blurRadius: 14, imagePath: undefined });
+  const blurred = new FakeFrame();
+  expect(await film(blurred)).not.toBe(blurred);
+  expect(blurred.close).toHaveBeenCalledOnce();
+  await transformer.update({ imagePath: 'beach' });
+  await film();
+  vi.mocked(loadBackground).mockRejectedValueOnce(new Error('not found'));
+  await expect(transformer.update({ imagePath: 'nowhere' })).rejects.toThrow('not found');
+  await film();
+  await transformer.update({ blurRadius: 28, imagePath: undefined });
+  await film();
+  expect(drawn.map((what) => what.split(' ')[0])).toEqual(['blur', 'picture', 'picture', 'blur']);
+});
+
+it('shows the picture also on a camera that opens while it loads', async () => {
+  const { transformer, film } = await open();
+  let answer = () => {};
+  vi.mocked(loadBackground).mockImplementationOnce(
+    (name) =>
+      new Promise((resolve) => {
+        answer = () => resolve({ name, close() {} } as never);
+      }),
+  );
+  const update = transformer.update({ backgroundDisabled: false, imagePath: 'beach' });
+  transformer.destroy();
+  await transformer.init();
+  answer();
+  await update;
+  await film();
+  transformer.destroy();
+  await transformer.init();
+  await film();
+  expect(drawn).toEqual(['picture beach', 'picture beach']);
+});
+
+it('lets a last frame of the old camera not end the effect on the new one', async () => {
+  const { transformer, film, onFailure } = await open();
+  await transformer.update({ backgroundDisabled: false, blurRadius: 14 });
+  const late = new FakeFrame();
+  late.copyTo.mockImplementationOnce(async () => {
+    transformer.destroy();
+    await transformer.init();
+  });
+  expect(await film(late)).toBe(late);
+  expect(onFailure).not.toHaveBeenCalled();
+  await film();
+  expect(drawn).toEqual(['blur']);
+});
+
+it('lets the camera through, and tells, once the person can not be found', async () => {
+  const { transformer, film, onFailure } = await open();
+  await transformer.update({ backgroundDisabled: false, blurRadius: 14 });
+  refine = () => {
+    throw new Error('context lost');
+  };
+  for (const frame of [new FakeFrame(), new FakeFrame()]) expect(await film(frame)).toBe(frame);
+  expect(onFailure).toHaveBeenCalledExactlyOnceWith(new Error('context lost'));
+});
