@@ -85,7 +85,7 @@ it('leaves a call that it gets into after the person has hung up', async () => {
   expect(call().callState).toBe('idle');
 });
 
-it('invites once to a call, and no longer when it is answered elsewhere or over', () => {
+it('invites once to each call, and no longer when it is answered elsewhere or over', () => {
   hear('group_call_started', { ...STARTED, started_by_user_id: 'ana' });
   expect(call().incomingGroupCall).toBeNull();
 
@@ -98,8 +98,10 @@ it('invites once to a call, and no longer when it is answered elsewhere or over'
   });
   hear('group_call_participant_joined', { ...STARTED, user_id: 'ana' });
   expect(call().incomingGroupCall).toBeNull();
-
   hear('group_call_participant_joined', { ...STARTED, user_id: 'eva' });
+  expect(call().incomingGroupCall).toBeNull();
+
+  hear('group_call_participant_joined', { ...STARTED, call_session_id: 's2', user_id: 'eva' });
   hear('group_call_ended', { group_id: 'g2' });
   expect(call().incomingGroupCall?.callerUserId).toBe('eva');
   hear('group_call_ended', { group_id: 'g1' });

@@ -6,6 +6,7 @@ import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { GroupsStore } from '../../people';
+import { shownName } from '../widgets/shownName';
 import {
   type GetGroupCall,
   type GroupCallActions,
@@ -24,10 +25,14 @@ export function createGroupListeners(
   set: SetGroupCall,
   get: GetGroupCall,
 ): Pick<GroupCallActions, 'setupSocketListeners'> {
+  /** Calls that have rung here, or that the person is in: whoever comes later doesn't ring again. */
+  const known = new Set<string>();
+
   const invite = (
     invitation: Omit<GroupInvitation, 'groupName'>,
     text: 'groups.incomingCall.notifStarted' | 'groups.incomingCall.notifJoined',
   ) => {
+    known.add(invitation.callSessionId);
     const groupName = nameOf(invitation.groupId);
     get().setIncomingGroupCall({ ...invitation, groupName });
     notify(
@@ -58,14 +63,15 @@ export function createGroupListeners(
     return true;
   };
 
-  const setupSocketListeners = () =>
-    addListeners<MessagingEvents>(messagingSocketService, {
+  const setupSocketListeners = () => {
+    known.clear();
+    return addListeners<MessagingEvents>(messagingSocketService, {
       group_call_started(event) {
         const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
         const { started_by_user_id: callerUserId = '', started_by_username } = event;
         const isHere = get().groupId === groupId && get().callState !== 'idle';
         if (isMe(callerUserId) || isHere) return;
-        const callerUsername = started_by_username || i18next.t('common.unknownUser');
+        const callerUsername = shownName(started_by_username);
         invite(
           { groupId, callSessionId, callerUserId, callerUsername },
           'groups.incomingCall.notifStarted',
@@ -76,14 +82,15 @@ export function createGroupListeners(
         const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
         const id = String(event.odoo_id || event.user_id || '');
         const isInvited = get().incomingGroupCall?.groupId === groupId;
+        const isKnown = callSessionId !== '' && known.has(callSessionId);
         if (isMe(id)) {
+          known.add(callSessionId);
           // The person has answered on another device.
           if (isInvited) get().clearIncomingGroupCall();
           return;
         }
-        if (addParticipant(event, id) || isInvited) return;
-        const callerUsername =
-          event.odoo_username || event.username || i18next.t('common.unknownUser');
+        if (addParticipant(event, id) || isInvited || isKnown) return;
+        const callerUsername = shownName(event.odoo_username || event.username);
         invite(
           { groupId, callSessionId, callerUserId: id, callerUsername },
           'groups.incomingCall.notifJoined',
@@ -109,6 +116,7 @@ export function createGroupListeners(
         get().programarReinicio(RESET_AFTER_END_MS);
       },
     });
+  };
 
   return { setupSocketListeners };
 }

@@ -1,6 +1,8 @@
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { GroupsStore } from '../../people';
+import { GROUP_RINGING_MS } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { leaveOrForget, openGroupCallWindow } from '../group/openGroupCallWindow';
 import { IncomingGroupCallModal } from './IncomingGroupCallModal';
@@ -13,6 +15,14 @@ export function GroupInvitation() {
   const { pathname } = useLocation();
   const invitation = groupCallStore((state) => state.incomingGroupCall);
   const group = GroupsStore(({ groups }) => groups.find(({ id }) => id === invitation?.groupId));
+
+  // The end of the call may go unheard, and its caller may wait for hours.
+  useEffect(() => {
+    if (!invitation) return;
+    const { clearIncomingGroupCall } = groupCallStore.getState();
+    const timer = setTimeout(clearIncomingGroupCall, GROUP_RINGING_MS);
+    return () => clearTimeout(timer);
+  }, [invitation]);
 
   const accept = async () => {
     if (!invitation) return;

@@ -119,14 +119,31 @@ it('waits for the window that still shows the end of the last call', async () =>
   expect([open.mock.calls.length, service.count('POST /calls/end')]).toEqual([2, 0]);
 });
 
-it('goes on ringing for a group when a call ends that this window does not have', async () => {
-  const invitation = { groupId: 'g', groupName: 'G', callSessionId: 'g1', callerUserId: 'eva' };
-  await act(async () =>
-    groupCallStore.getState().setIncomingGroupCall({ ...invitation, callerUsername: 'eva' }),
+const inviteToGroup = () =>
+  act(async () =>
+    groupCallStore.getState().setIncomingGroupCall({
+      groupId: 'g',
+      groupName: 'G',
+      callSessionId: 'g1',
+      callerUserId: 'eva',
+      callerUsername: 'eva',
+    }),
   );
+
+it('goes on ringing for a group when a call ends that this window does not have', async () => {
+  await inviteToGroup();
   await hear('call_ended', { call_session_id: 'other' });
   expect(ringtoneService.isRinging()).toBe(true);
   await screen.press(texts.groups.incomingCall.decline);
+  expect(ringtoneService.isRinging()).toBe(false);
+});
+
+it('rings a minute for a group whose call nobody ends', async () => {
+  vi.useFakeTimers();
+  await inviteToGroup();
+  await act(() => vi.advanceTimersByTimeAsync(59_000));
+  expect(ringtoneService.isRinging()).toBe(true);
+  await act(() => vi.advanceTimersByTimeAsync(1000));
   expect(ringtoneService.isRinging()).toBe(false);
 });
 

@@ -6,7 +6,7 @@ import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { AnswerButton } from '../../../core/ui';
 import { VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
-import { groupNameOf } from '../groupCallState';
+import { GROUP_RINGING_MS, groupNameOf } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
 import { leaveOrForget, openGroupCallWindow } from '../openGroupCallWindow';
 import { GroupCallLobby } from './GroupCallLobby';
@@ -20,8 +20,6 @@ interface IncomingRouteState {
   callerUsername?: string;
   translationEnabled?: boolean;
 }
-
-const RINGING_MS = 60_000;
 
 /** A group's call that somebody else has started, with the choice of a voice fingerprint. */
 export function IncomingGroupCall() {
@@ -56,7 +54,7 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
   });
   useEffect(() => {
     isShown.current = true;
-    const timer = setTimeout(() => giveUp(), RINGING_MS);
+    const timer = setTimeout(() => giveUp(), GROUP_RINGING_MS);
     return () => {
       isShown.current = false;
       clearTimeout(timer);
