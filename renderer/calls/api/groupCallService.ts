@@ -41,8 +41,11 @@ export class GroupCallService {
       translation_enabled: call.translationEnabled ?? true,
       voice_fingerprint_id: call.voiceFingerprintId,
     });
-    if (!result.success) return reportFailure('entrar en la llamada grupal', result);
     const body = asRecord(result.data);
+    if (!result.success || body.success === false) {
+      const error = result.error ?? readText(body, 'error');
+      return reportFailure('entrar en la llamada grupal', { ...result, error });
+    }
     const session = asRecord(body.call_session);
     const isTranslated = body.translation_enabled ?? session.translation_enabled;
     return {

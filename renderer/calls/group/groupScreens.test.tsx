@@ -141,6 +141,22 @@ it.each([
   expect(container.textContent).toBe('at /');
 });
 
+it('opens no call for somebody who hangs up while its window opens', async () => {
+  let opened = (_answer: object) => {};
+  openWindow.mockReturnValueOnce(
+    new Promise((resolve) => {
+      opened = resolve;
+    }),
+  );
+  service.replies[JOIN] = answerWith(BEN);
+  await open(WaitingForGroupCall);
+  await vi.waitFor(() => expect(openWindow).toHaveBeenCalledOnce());
+  await press(call.hangUp);
+  opened({ success: true });
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
+  expect(service.count(LEAVE)).toBe(1);
+});
+
 it('leaves the call when its window is busy with another one', async () => {
   openWindow.mockResolvedValueOnce({ success: true, alreadyOpen: true });
   service.replies[JOIN] = answerWith(BEN);

@@ -59,6 +59,7 @@ export function LocalLanguageSelect(props: LocalLanguageSelectProps) {
           disabled: code === otherLanguage?.code,
         })),
       ]}
+      disabled={availableLanguages.length === 0}
       value={value?.code ?? ''}
       onChange={(chosen) =>
         onChange(availableLanguages.find(({ code }) => code === chosen) ?? null)

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
@@ -8,6 +7,7 @@ import { addListeners, type CallEvents, callSocketService } from '../../core/soc
 import { groupCallStore } from '../group/groupCallStore';
 import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
+import { shownName } from '../widgets';
 import { hasCallWindow } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
 import { GroupInvitation } from './GroupInvitation';
@@ -16,7 +16,6 @@ import { ringtoneService } from './ringtoneService';
 
 /** Rings in the main window, and opens the call's own window once somebody answers. */
 export function IncomingCallHandler() {
-  const { t } = useTranslation();
   const navigate = useNavigate();
   const call = callStore();
   const { callerId, callerUsername, callType, phoneLine } = call;
@@ -63,7 +62,7 @@ export function IncomingCallHandler() {
     <>
       <IncomingCallModal
         isOpen={isRinging && callType !== 'video'}
-        callerUsername={callerUsername ?? t('common.unknownUser')}
+        callerUsername={shownName(callerUsername)}
         callerAvatarUrl={avatarUrl}
         callType={callType ?? 'audio'}
         translationEnabled={call.translationEnabled}

@@ -6,4 +6,5 @@ export { ConnectionQualityBadge } from './ConnectionQualityBadge';
 export { formatCallDuration } from './formatCallDuration';
 export { SpeakingIndicator } from './SpeakingIndicator';
 export { SubtitleOverlay } from './SubtitleOverlay';
+export { shownName } from './shownName';
 export { VolumeControls } from './VolumeControls';

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
+import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { currentAccountId } from '../../../core/session';
@@ -76,7 +77,10 @@ export function WaitingForGroupCall() {
       outputDeviceId: route.outputDeviceId ?? undefined,
     };
     const window = await openGroupCallWindow({ ...call, callDirection: 'outgoing' });
+    // The person may have hung up while the window was opening.
+    if (window === 'opened' && !isGoingToCall.current) void desktopApi.callWindow.close();
     if (window === 'busy') await leaveOrForget(groupId);
+    if (!isShown.current) return;
     if (window === 'failed') navigate('/group-call', { replace: true, state: call });
     else navigate('/');
   });

@@ -14,6 +14,7 @@ import {
   ConnectionQualityBadge,
   SpeakingIndicator,
   SubtitleOverlay,
+  shownName,
   VolumeControls,
 } from '../../widgets';
 import { type CallData, type CallPhase, callStore, otherPersonOf } from '../callStore';
@@ -64,8 +65,8 @@ function AudioCall({ call }: { call: CallData }) {
   const isIncoming = call.callDirection === 'incoming';
   const otherName = phoneLine
     ? formatPhoneNumber(phoneLine.callerPhone) || t('incomingCall.hiddenNumber')
-    : ((isIncoming ? call.callerUsername : call.calleeUsername) ?? '');
-  const contactAvatar = useContactAvatar(otherPersonOf(call), otherName || null);
+    : shownName(isIncoming ? call.callerUsername : call.calleeUsername);
+  const contactAvatar = useContactAvatar(otherPersonOf(call), otherName);
   const avatarUrl = call.remoteAvatarUrl ?? contactAvatar;
   const [own, theirs] = isIncoming
     ? [call.calleeLanguage, call.callerLanguage]
@@ -92,7 +93,7 @@ function AudioCall({ call }: { call: CallData }) {
           <SpeakingIndicator isVisible={isTheirVoiceHeard} username={otherName} />
         </div>
         <CallHeader
-          username={otherName || t('common.unknownUser')}
+          username={otherName}
           nombreVisible={isIncoming ? null : call.calleeName}
           sourceLanguage={getLanguageByCode(theirs ?? '')}
           targetLanguage={getLanguageByCode(own ?? '')}

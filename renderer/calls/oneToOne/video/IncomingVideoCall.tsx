@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
 import { AuthStore } from '../../../core/session';
 import { AnswerButton } from '../../../core/ui';
+import { shownName } from '../../widgets';
 import { callRouteOf } from '../../window/callRouteOf';
 import { openCallWindow } from '../../window/openCallWindow';
 import { incomingLanguagePair } from '../callLanguages';
@@ -63,7 +64,7 @@ export function IncomingVideoCall() {
   return (
     <RingingPage
       title={t('incomingCall.incomingVideoCall')}
-      username={callerUsername ?? t('common.unknownUser')}
+      username={shownName(callerUsername)}
       avatarUrl={avatarUrl}
       status={t(isAccepting ? 'incomingCall.connecting' : 'incomingCall.calling')}
       microphoneEnabled={microphoneEnabled}

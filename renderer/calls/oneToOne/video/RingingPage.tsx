@@ -2,7 +2,6 @@ import { Mic, MicOff, Video, VideoOff } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AnswerButton } from '../../../core/ui';
-import { visibleUsername } from '../../../people';
 import { CallAvatar } from '../../widgets';
 import './RingingPage.css';
 
@@ -38,7 +37,7 @@ export function RingingPage(props: RingingPageProps) {
         icon={props.icon}
         isRinging
       />
-      <h1 dir="auto">{visibleUsername(props.username)}</h1>
+      <h1 dir="auto">{props.username}</h1>
       <p className="ringing-page-status" role="status">
         {props.status}
       </p>

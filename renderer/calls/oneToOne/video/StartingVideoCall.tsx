@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import { AnswerButton, Badge } from '../../../core/ui';
-import { showLanguagePair } from '../../widgets';
+import { showLanguagePair, shownName } from '../../widgets';
 import { useContactAvatar } from '../useContactAvatar';
 import { RingingPage } from './RingingPage';
 import type { StartingVideoCallRouteState } from './routes';
@@ -32,7 +32,7 @@ function Calling({ wanted }: { wanted: StartingVideoCallRouteState }) {
   return (
     <RingingPage
       title={t('incomingCall.videoCall')}
-      username={username}
+      username={shownName(username)}
       avatarUrl={avatarUrl}
       status={t('videoCall.calling')}
       microphoneEnabled={microphoneEnabled}

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import { AuthStore } from '../../../core/session';
 import { Button, classNames, Spinner } from '../../../core/ui';
-import { visibleUsername } from '../../../people';
 import {
   BackgroundEffectPicker,
   isServiceParticipant,
@@ -19,6 +18,7 @@ import {
   ConnectionQualityBadge,
   formatCallDuration,
   SubtitleOverlay,
+  shownName,
   VolumeControls,
 } from '../../widgets';
 import { useContactAvatar } from '../useContactAvatar';
@@ -58,7 +58,7 @@ export function VideoCallScreen() {
   useKeepScreenAwake(true);
   const contactAvatar = useContactAvatar(otherUser.id ?? null, otherUser.username || null);
 
-  const otherName = visibleUsername(otherUser.username);
+  const otherName = shownName(otherUser.username);
   const controls = (
     <CallControls
       microphoneEnabled={media.isMicrophoneEnabled}
