@@ -16,6 +16,7 @@ import {
   type TestUser,
   textMessage,
 } from '../service/testing';
+import { choose, message } from './chatMessages';
 import { startTavio, type Tavio } from './tavio';
 
 const { contextMenu, deleteOptions, messageInfo, messageTypes } = texts.chat;
@@ -90,19 +91,10 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const field = (page: Page) => page.getByRole('textbox', { name: texts.call.chat.placeholder });
 const conversation = (page: Page, name: string) =>
   page.getByRole('list', { name: texts.tabs.messages }).getByRole('button', { name }).first();
-/** The message that says this. */
-const message = (page: Page, text: string) =>
-  page.getByRole('log').locator('.message', { hasText: text }).first();
 
 async function write(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
   await field(page).press('Enter');
-}
-
-async function choose(page: Page, text: string, entry: string): Promise<void> {
-  await message(page, text).hover();
-  await message(page, text).getByRole('button', { name: texts.common.options }).click();
-  await page.getByRole('menuitem', { name: entry, exact: true }).click();
 }
 
 it('carries a text, an answer to it, its correction and its end', async () => {

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { Caller } from '../calls/caller';
 import { startTwoCallers, type TwoCallers } from '../calls/twoCallers';
+import { choose, message } from '../chatMessages';
 import { joinByCode, openMeetings } from './entering';
 
 // A busy machine may need it; a fast one never waits for it.
@@ -39,6 +40,36 @@ it('shows everybody the window that one of them shares, until that ends', async 
   await ben.sees(bensRoom, 3);
   await ana.press(ana.main, screenShare.stop);
   await ben.sees(bensRoom, 2);
+});
+
+it('carries what people write to each other beside the pictures', async () => {
+  const { chat } = ana.texts.call;
+  const field = (page: Page) => page.locator('textarea:visible');
+  const write = async (page: Page, text: string) => {
+    await field(page).fill(text);
+    await field(page).press('Enter');
+  };
+  await ana.press(ana.main, chat.hint);
+  await write(ana.main, '¿Empezamos?');
+  await ben.press(bensRoom, ben.texts.call.chat.unread_one.replace('{{count}}', '1'));
+  await choose(bensRoom, '¿Empezamos?', ben.texts.chat.contextMenu.reply);
+  await write(bensRoom, 'Oui, tout de suite');
+  await message(ana.main, 'Oui, tout de suite').getByText('¿Empezamos?').waitFor();
+
+  await choose(ana.main, '¿Empezamos?', chat.edit);
+  await write(ana.main, '¿Seguimos?');
+  await message(bensRoom, '¿Seguimos?').getByText(ben.texts.call.chat.edited).waitFor();
+  await choose(ana.main, 'Oui, tout de suite', chat.remove);
+  await message(bensRoom, 'Oui, tout de suite').waitFor({ state: 'detached' });
+
+  const plan = { name: 'plan.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') };
+  await bensRoom.locator('input[type=file]').setInputFiles(plan);
+  await message(ana.main, 'plan.pdf').waitFor();
+
+  await field(ana.main).fill('Luego os cuento');
+  await ana.press(ana.main, chat.hint);
+  await ana.press(ana.main, chat.hint);
+  expect(await field(ana.main).inputValue()).toBe('Luego os cuento');
 });
 
 it('lets who leads the meeting have somebody lead it, too', async () => {
