@@ -73,7 +73,8 @@ export class MeetingsService {
     }
     if (!result.data) return result;
     const data = await this.withStoredPasscodes(result.data);
-    if (mayRemember()) this.rememberListing(data, range);
+    // Without the passcodes: one of them may be made anew while this is written.
+    if (mayRemember()) this.rememberListing(result.data, range);
     return { success: true, data };
   }
 
@@ -84,7 +85,7 @@ export class MeetingsService {
     if (!result.success) await this.forgetIfGone(id, result.error);
     if (!result.success || !result.data) return result;
     const [data = result.data] = await this.withStoredPasscodes([result.data]);
-    if (mayRemember()) await this.cache.upsertMeeting(data);
+    if (mayRemember()) await this.cache.upsertMeeting(result.data);
     return { success: true, data };
   }
 
