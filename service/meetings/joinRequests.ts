@@ -79,13 +79,15 @@ export function addJoinRequests(router: Router, needs: Needs): void {
     const found = await findFor(params.code, body, user.id, isKnown);
     if ('status' in found) return found;
     const { meeting, invitation } = found;
-    const device = { sessionId: call.session.id, roomAddress: roomAddressFor(call) };
     const languages = readLanguages(body.spoken_language, body.listen_language);
+    // Before they choose their languages, people only try whether they may come in.
+    const isEntering = Boolean(languages.spoken || languages.listen);
+    const sessionId = isEntering ? call.session.id : undefined;
+    const device = { sessionId, roomAddress: roomAddressFor(call) };
     const person = joining.admitUser(meeting, user, languages);
     // Who was invited by mail is in the meeting under their account now.
     if (invitation) meetings.removePerson(meeting.id, invitation.email);
-    // Before they choose their languages, people only try whether they may come in.
-    if (languages.spoken || languages.listen) meetingRooms.enter(meeting);
+    if (isEntering) meetingRooms.enter(meeting);
     else meetingRooms.open(meeting);
     return succeed({ join: joining.describe(meeting, person, device) });
   });

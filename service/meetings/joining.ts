@@ -10,7 +10,8 @@ const ROOM_PASS_LIFETIME_MS = 24 * 3_600_000;
 
 /** What somebody comes in with. */
 export interface Device {
-  sessionId: string;
+  /** Absent while they only try: they may be in the room on another one, and stay there. */
+  sessionId?: string;
   /** How it reaches the media rooms. */
   roomAddress: string;
 }

@@ -169,10 +169,10 @@ export function createMeetingRooms(needs: Needs) {
     },
 
     /** The way into the room, for one person on one device. */
-    pass(meeting: Meeting, person: MeetingPerson, sessionId: string): string {
+    pass(meeting: Meeting, person: MeetingPerson, sessionId?: string): string {
       followLanguages(meeting, person);
       const inMeeting = devices.get(meeting.id) ?? new Map();
-      devices.set(meeting.id, inMeeting.set(person.identity, sessionId));
+      if (sessionId) devices.set(meeting.id, inMeeting.set(person.identity, sessionId));
       return rooms.pass({
         room: roomOf(meeting),
         identity: person.identity,
