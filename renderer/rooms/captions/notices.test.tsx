@@ -10,11 +10,12 @@ import { SUBTITLES_POLL_MS, useMeetingSubtitles } from './useMeetingSubtitles';
 
 const setGuestLanguage = vi.fn<MeetingsAdapter['setGuestLanguage']>();
 const getSubtitles = vi.fn<MeetingsAdapter['getSubtitles']>();
+const setSubtitles = vi.fn<MeetingsAdapter['setSubtitles']>();
 const POLICY = { subtitles: false, translating: true, can_change: false } as SubtitlesPolicy;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  MeetingsService.start({ kind: 'mock', setGuestLanguage, getSubtitles } as never);
+  MeetingsService.start({ kind: 'mock', setGuestLanguage, getSubtitles, setSubtitles } as never);
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -91,6 +92,21 @@ it('ignores the late answer about a meeting that is left', async () => {
   await rerender(false);
   await act(async () => answer(POLICY));
   expect(shown.current.estado).toBeNull();
+});
+
+it('shows what was changed, whatever is still answered about the time before', async () => {
+  let answer = () => {};
+  getSubtitles.mockResolvedValueOnce({ success: true, data: POLICY }).mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = () => resolve({ success: true, data: POLICY });
+    }),
+  );
+  setSubtitles.mockResolvedValue({ success: true, data: { ...POLICY, subtitles: true } });
+  const { shown } = await renderHook(() => useMeetingSubtitles('meeting', true), undefined);
+  await act(() => vi.advanceTimersByTimeAsync(SUBTITLES_POLL_MS));
+  await act(() => shown.current.cambiar(true));
+  await act(async () => answer());
+  expect(shown.current.estado?.subtitulosPuestos).toBe(true);
 });
 
 it('turns subtitles on only where it may', async () => {

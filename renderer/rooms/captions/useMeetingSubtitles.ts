@@ -32,16 +32,19 @@ export function useMeetingSubtitles(
   const [estado, setEstado] = useState<SubtitlesState | null>(null);
   /** Late answers about another meeting change nothing. */
   const asked = useRef<string | null>(null);
+  /** What was read before the latest change, or during it, may tell of the time before. */
+  const changes = useRef(0);
   const hasStopped = useRef(false);
   const notRegistered = useRef(0);
 
   const read = useCallback(async () => {
     if (!meetingId || hasStopped.current) return;
     asked.current = meetingId;
+    const { current: changesBefore } = changes;
     const answer = await (pedirElEstado
       ? pedirElEstado(meetingId)
       : MeetingsService.getInstance().getSubtitles(meetingId));
-    if (asked.current !== meetingId) return;
+    if (asked.current !== meetingId || changes.current !== changesBefore) return;
     if (answer.success) {
       if (answer.data) setEstado(toSubtitlesState(answer.data));
       return;
@@ -72,6 +75,7 @@ export function useMeetingSubtitles(
     return () => {
       clearInterval(poll);
       asked.current = null;
+      changes.current += 1;
     };
   }, [enabled, meetingId, repitiendo, read, seReleeCon]);
 
@@ -79,10 +83,12 @@ export function useMeetingSubtitles(
     async (on: boolean) => {
       if (!meetingId) return;
       asked.current = meetingId;
+      changes.current += 1;
       const { success, data, error } = await MeetingsService.getInstance().setSubtitles(
         meetingId,
         on,
       );
+      changes.current += 1;
       if (asked.current !== meetingId) return;
       if (success) {
         if (data) setEstado(toSubtitlesState(data));

@@ -56,6 +56,8 @@ export function useOpenChat(meetingId: string | undefined): { state: State; acti
     const tell = (asked: MeetingChatHandle | null, news: Partial<State>) => {
       if (handle.current === asked) setState((before) => ({ ...before, ...news }));
     };
+    /** Somebody may add files while others are still on their way. */
+    const uploads = new Set<readonly File[]>();
     return {
       send: async (...text) => (await handle.current?.send(...text)) ?? REJECTED,
       edit: async (id, text) => (await handle.current?.edit(id, text)) ?? REJECTED,
@@ -63,9 +65,11 @@ export function useOpenChat(meetingId: string | undefined): { state: State; acti
       async attach(files) {
         const chat = handle.current;
         if (!chat) return files.map(() => ({ ok: false, refusal: 'failed' }));
+        uploads.add(files);
         tell(chat, { isUploading: true });
         const results = await chat.attach(files);
-        tell(chat, { isUploading: false });
+        uploads.delete(files);
+        tell(chat, { isUploading: uploads.size > 0 });
         return results;
       },
       async cargarMasAntiguos() {
