@@ -2,7 +2,8 @@ import type { ChatRouteState } from '../../core/chatRouteState';
 import { resolveAvatarUrl } from '../../core/net';
 import { formatPhoneNumber, isE164 } from '../../core/phoneNumbers';
 import { directConversationId } from '../../store';
-import type { CallHistoryEntry } from './callHistoryApi';
+import { shownName } from '../widgets';
+import type { CallHistoryEntry, CallPerson } from './callHistoryApi';
 
 export type CallOutcome = 'missed' | 'rejected' | 'unanswered' | 'answered' | 'ongoing';
 
@@ -41,7 +42,7 @@ export function describeHistoryCall(
 export function callOtherSide(call: CallHistoryEntry, myId: string | undefined): OtherSide {
   const { others, shown } = call.is_group ? groupSide(call, myId) : directSide(call, myId);
   return {
-    otherSide: isE164(shown?.name ?? '') ? formatPhoneNumber(shown?.name) : (shown?.name ?? ''),
+    otherSide: shown ? nameOf(shown) : '',
     otherSideAvatar: resolveAvatarUrl(shown?.avatar_url),
     othersCount: others,
   };
@@ -61,6 +62,10 @@ export function directConversationFor(
     isGroup: false,
     sugerirLlamada: call.type === 'video' ? 'video' : 'audio',
   };
+}
+
+function nameOf({ name }: CallPerson): string {
+  return isE164(name ?? '') ? formatPhoneNumber(name) : shownName(name);
 }
 
 function outcomeOf(call: CallHistoryEntry): CallOutcome {
