@@ -102,6 +102,7 @@ export interface MeetingPerson {
   can_attach: number | null;
   address: string | null;
   room_address: string | null;
+  /** Stays with whom somebody has let in. Nothing for who found the door open. */
   waiting_since: number | null;
 }
 

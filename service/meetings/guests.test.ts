@@ -106,6 +106,38 @@ it('has guests wait until they are let in or refused', async () => {
   expect((await askMeeting(pass, 'GET', poll)).data).toMatchObject({ in_lobby: false });
 });
 
+it('has only those come back unasked whom somebody has let in', async () => {
+  const { meeting } = await plan({ lobby_enabled: false });
+  const code = meeting.join_code;
+  const { join } = (await knock(code)).data;
+  const isWaiting = async (more: object = {}) =>
+    (await knock(code, { guest_jwt: join.guest_jwt, ...more })).data.join.in_lobby;
+  const decide = (admit: boolean) =>
+    askMeeting(ana.token, 'POST', `/${meeting.id}/lobby/${join.participant_identity}/admit`, {
+      admit,
+    });
+  const close = () => askMeeting(ana.token, 'PATCH', `/${meeting.id}`, { lobby_enabled: true });
+
+  const room = `meeting_${code}`;
+  fake.enter(room, join.participant_identity);
+  await close();
+  const poll = () => askMeeting(join.guest_jwt, 'GET', `/token?code=${code}`);
+  expect((await poll()).data).toMatchObject({ in_lobby: false });
+  fake.leave(room, join.participant_identity);
+  expect((await poll()).error).toBe('DENIED');
+
+  expect(await isWaiting()).toBe(true);
+  await decide(true);
+  expect(await isWaiting()).toBe(false);
+  expect(await isWaiting({ display_name: 'Ana' })).toBe(true);
+  await decide(false);
+  expect(await isWaiting()).toBe(true);
+  // Nobody has decided on those for whom the door opens by itself.
+  await askMeeting(ana.token, 'PATCH', `/${meeting.id}`, { lobby_enabled: false });
+  await close();
+  expect(await isWaiting()).toBe(true);
+});
+
 it('gives guests their own meeting and nothing else', async () => {
   const { meeting } = await plan({ lobby_enabled: false, invite_users: [ben.id] });
   const other = (await plan({ lobby_enabled: false })).meeting;

@@ -106,17 +106,21 @@ export function addJoinRequests(router: Router, needs: Needs): void {
     const former = findFormer(meeting);
     const languages = readLanguages(body.spoken_language, body.listen_language);
     const roomAddress = roomAddressFor(call);
-    const mustWait = meeting.lobby_enabled && former?.state !== 'admitted';
+    // Nobody has to be asked twice about the same guest, however old the pass is.
+    const comesBack = lobby.hasLetIn(former, name);
+    const mustWait = meeting.lobby_enabled && !comesBack;
     const guest = meetings.putPerson(meeting.id, former?.identity ?? newGuestIdentity(), {
       name,
       spoken_language: languages.spoken ?? null,
       listen_language: languages.listen ?? languages.spoken ?? 'en',
       state: mustWait ? 'waiting' : 'admitted',
-      waiting_since: mustWait ? Date.now() : null,
+      waiting_since: comesBack ? former.waiting_since : mustWait ? Date.now() : null,
       address,
       room_address: roomAddress,
     });
     if (mustWait) {
+      // A way into the room that they may still have from before ends here.
+      meetingRooms.leave(meeting, guest.identity, guest.identity);
       lobby.keep(guest.identity);
       notices.tellModerators(meeting, 'meeting_lobby_waiting');
     } else meetingRooms.enter(meeting);
@@ -132,6 +136,7 @@ export function addJoinRequests(router: Router, needs: Needs): void {
     '/api/scheduled-meetings/token',
     visitors.admit((call) => {
       const { visitor, query } = call;
+      const isVisitor = ({ identity }: MeetingPerson) => identity === visitor.identity;
       const meeting = findOpen(query.get('code') ?? '');
       const former = meeting && meetings.person(meeting.id, visitor.identity);
       if (!meeting || !former) return NOT_FOUND;
@@ -140,6 +145,11 @@ export function addJoinRequests(router: Router, needs: Needs): void {
         lobby.keep(former.identity);
         return fail(409, 'IN_LOBBY');
       }
+      const mayEnter =
+        visitor.user || !meeting.lobby_enabled || lobby.hasLetIn(former, former.name);
+      const isInside = () => meetingRooms.present(meeting).some(isVisitor);
+      // Whoever found the door open, and left, knocks like everybody else.
+      if (!mayEnter && !isInside()) return fail(403, 'DENIED');
       const languages = readLanguages(query.get('spoken_language'), query.get('listen_language'));
       const person = meetings.putPerson(meeting.id, visitor.identity, {
         spoken_language: languages.spoken ?? former.spoken_language,

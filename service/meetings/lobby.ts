@@ -33,10 +33,9 @@ export function createLobby(needs: Needs) {
     return events.isListening(identity) || Date.now() - askedMs < GONE_AFTER_MS;
   }
 
-  function admit(meeting: Meeting, { identity }: MeetingPerson): void {
+  function admit(meeting: Meeting, { identity }: MeetingPerson, changes: object = {}): void {
     lastAskedMs.delete(identity);
-    const state = { state: 'admitted', waiting_since: null } as const;
-    const guest = meetings.putPerson(meeting.id, identity, state);
+    const guest = meetings.putPerson(meeting.id, identity, { ...changes, state: 'admitted' });
     meetingRooms.enter(meeting);
     notices.tellOne(meeting, identity, 'meeting_guest_admitted', {
       ...joining.describe(meeting, guest, {
@@ -52,8 +51,12 @@ export function createLobby(needs: Needs) {
 
   return {
     isThere,
-    admit,
+    admit: (meeting: Meeting, guest: MeetingPerson) => admit(meeting, guest),
     waiting: (meeting: Meeting) => waiting(meeting).filter(isThere),
+
+    /** Whether somebody has let this guest in under this name, and nobody has refused them since. */
+    hasLetIn: (guest: MeetingPerson | undefined, name: string | null): guest is MeetingPerson =>
+      guest?.state === 'admitted' && guest.waiting_since !== null && guest.name === name,
 
     /** A guest still wants to come in. */
     keep: (identity: string): void => {
@@ -69,7 +72,7 @@ export function createLobby(needs: Needs) {
 
     /** Nobody has to wait any more. */
     open(meeting: Meeting): void {
-      for (const guest of waiting(meeting)) admit(meeting, guest);
+      for (const guest of waiting(meeting)) admit(meeting, guest, { waiting_since: null });
     },
   };
 }
