@@ -1,6 +1,7 @@
 import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
 import { storage } from '../../core/storage';
+import { learnServiceClock } from '../../core/times';
 import { readMeetingConversations } from '../meetingChats';
 import { applyDeltaSync } from './applyDeltaSync';
 import { applyFullSync } from './applyFullSync';
@@ -231,6 +232,7 @@ export class SyncService {
     const answer = await callSyncEndpoint(...request);
     run.checkAccount();
     run.answeredAt = answer.server_time ?? Date.now();
+    learnServiceClock(run.answeredAt);
     this.state.hasBroughtNews ||= bringsNews(answer);
     return answer;
   }

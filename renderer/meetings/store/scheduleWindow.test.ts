@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
 import { MEETING_JOIN_GRACE_MS, MEETING_MAX_DAYS_AHEAD } from '../../core/constants';
+import { learnServiceClock } from '../../core/times';
 import {
   isAllowedStart,
   isMeetingLive,
@@ -12,6 +13,9 @@ import {
 
 const now = new Date(2027, 0, 5, 15, 30).getTime();
 const midnight = new Date(2027, 0, 5).getTime();
+const TWO_DAYS = 2 * 24 * 3_600_000;
+
+afterEach(() => learnServiceClock(Date.now()));
 
 it('lets meetings start from today on, for as many days as can be planned', () => {
   const end = new Date(2027, 0, 5 + MEETING_MAX_DAYS_AHEAD, 23, 59, 59, 999).getTime();
@@ -38,4 +42,14 @@ it.each([
 ] as const)('a meeting that is %s until %d', (status, endsAt, startsAt, isLive, isOver) => {
   const meeting = { status, startsAt, endsAt };
   expect([isMeetingLive(meeting, now), isMeetingOver(meeting, now)]).toEqual([isLive, isOver]);
+});
+
+it('goes by the clock of the service, however wrong that of this computer is', () => {
+  const meeting = { status: 'live', startsAt: now, endsAt: now + 3_600_000 } as const;
+  learnServiceClock(Date.now() - TWO_DAYS);
+  expect([
+    isMeetingLive(meeting, now + TWO_DAYS),
+    isMeetingOver(meeting, now + TWO_DAYS),
+    isMeetingOver(meeting, now + 2 * TWO_DAYS),
+  ]).toEqual([true, false, true]);
 });

@@ -1,5 +1,6 @@
 import { MEETING_JOIN_GRACE_MS, MEETING_MAX_DAYS_AHEAD } from '../../core/constants';
 import type { MeetingRange, MeetingRecord } from '../../core/meetings';
+import { toServiceTime } from '../../core/times';
 import { addDays, endOfDay, startOfDay } from '../dates';
 
 /** When meetings may start, and which ones are going on. */
@@ -31,16 +32,18 @@ export function scheduleWindowEndInput(now = Date.now()): string {
 
 type MeetingTimes = Pick<MeetingRecord, 'status' | 'startsAt' | 'endsAt'>;
 
+/** By the service's clock, which lets people in: a clock here that is days ahead keeps nobody out. */
 export function isMeetingLive({ status, endsAt }: MeetingTimes, now = Date.now()): boolean {
-  return status === 'live' && now <= endsAt + MEETING_JOIN_GRACE_MS;
+  return status === 'live' && toServiceTime(now) <= endsAt + MEETING_JOIN_GRACE_MS;
 }
 
-/** One that ended before its time can still be held at its time. */
+/** By the service's clock, too. One that ended before its time can still be held at its time. */
 export function isMeetingOver(
   { status, startsAt, endsAt }: MeetingTimes,
   now = Date.now(),
 ): boolean {
-  return now > endsAt + MEETING_JOIN_GRACE_MS || (status === 'ended' && now >= startsAt);
+  const time = toServiceTime(now);
+  return time > endsAt + MEETING_JOIN_GRACE_MS || (status === 'ended' && time >= startsAt);
 }
 
 export function defaultMeetingRange(): MeetingRange {
