@@ -100,6 +100,15 @@ describe('a meeting', () => {
     await unmount();
   });
 
+  it.each(['signalReconnecting', 'reconnecting'])('tells of a break (%s)', async (event) => {
+    const { meeting, unmount } = await open();
+    await act(async () => rooms[0]?.emit(event));
+    expect(meeting().isReconnecting).toBe(true);
+    await act(async () => rooms[0]?.emit('reconnected'));
+    expect(meeting().isReconnecting).toBe(false);
+    await unmount();
+  });
+
   it('turns the microphone on again when a reconnection lost it', async () => {
     const { options, unmount } = await open();
     const [room] = rooms as [FakeRoom];

@@ -181,6 +181,8 @@ export class MeetingRoom {
     return listenToRoom(room, {
       disconnected: (reason) => this.handleDisconnected(reason),
       reconnecting: () => screen.show({ isReconnecting: true }),
+      // All that the client says as long as the network is gone but looks well to the engine.
+      signalReconnecting: () => screen.show({ isReconnecting: true }),
       reconnected: () => {
         screen.show({ isReconnecting: false });
         void this.restoreMicrophone(room);

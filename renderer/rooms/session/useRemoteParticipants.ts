@@ -23,6 +23,7 @@ export function useRemoteParticipants(room: Room | null): RemoteParticipant[] {
   useEffect(() => {
     if (!room) return;
     let logged = '';
+    let isWatched = true;
     const read = () => {
       const present = [...room.remoteParticipants.values()];
       const line = describe(present);
@@ -32,10 +33,20 @@ export function useRemoteParticipants(room: Room | null): RemoteParticipant[] {
       // The same list object while nobody comes or goes: the screens below draw no more than they must.
       setPeople((before) => (isSameList(before, next) ? before : next));
     };
+    const follow = async () => {
+      // To reconnect, the client first takes everybody away, and says only then what it does. Who is
+      // really gone is known once it is back.
+      await Promise.resolve();
+      if (isWatched && room.state !== 'reconnecting') read();
+    };
     read();
-    const listeners = ROOM_PARTICIPANT_EVENTS.map((event) => [event, read]);
-    const stopListening = listenToRoom(room, Object.fromEntries(listeners));
+    const listeners = ROOM_PARTICIPANT_EVENTS.map((event) => [event, follow]);
+    const stopListening = listenToRoom(room, {
+      ...Object.fromEntries(listeners),
+      reconnected: follow,
+    });
     return () => {
+      isWatched = false;
       stopListening();
       setPeople(NOBODY);
     };

@@ -31,6 +31,26 @@ it('lists the people of a room, and keeps the list while nobody comes or goes', 
   expect(room.listenerCount).toBe(0);
 });
 
+it('keeps the people of a room that is just reconnecting, and looks again when it is back', async () => {
+  const room = new FakeRoom();
+  await room.connect();
+  for (const name of ['ana', 'ben']) room.join(name);
+  const { shown, unmount } = await renderHook(useRemoteParticipants, room.asRoom);
+  const identities = () => shown.current.map(({ identity }) => identity);
+  await act(async () => {
+    for (const name of ['ana', 'ben']) room.leave(name);
+    room.state = 'reconnecting';
+  });
+  expect(identities()).toEqual(['ana', 'ben']);
+  await act(async () => {
+    room.join('ben');
+    room.state = 'connected';
+    room.emit('reconnected');
+  });
+  expect(identities()).toEqual(['ben']);
+  await unmount();
+});
+
 it('tells when this meeting ends for the person, and whether its time was up', () => {
   const listeners = new Map<string, (payload: unknown) => unknown>();
   vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {

@@ -7,6 +7,8 @@ import type { RoomState } from './useRoomState';
 /** What the person has opened beside the pictures. */
 export function RoomSidePanel({ state }: { state: RoomState }) {
   const { people, panel, props } = state;
+  // Without a room there is nobody to hear or to lead, but what was begun in the chat can still be sent.
+  if (state.phase !== 'joined' && panel.shown !== 'chat') return null;
   switch (panel.shown) {
     case 'translation':
       return <RoomTranslationPanel state={state} />;

@@ -1,32 +1,23 @@
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button, Spinner } from '../../../core/ui';
 import { RoomChatProvider } from './RoomChat';
+import { RoomChatControl } from './RoomChatControl';
 import { RoomControlBar } from './RoomControlBar';
 import { RoomNotices } from './RoomNotices';
 import { RoomPictures } from './RoomPictures';
 import { RoomSidePanel } from './RoomSidePanel';
 import { RoomTranscriptProvider } from './RoomTranscript';
 import type { RoomViewProps } from './roomViewProps';
-import { useRoomState } from './useRoomState';
+import { type RoomState, useRoomState } from './useRoomState';
 import './RoomView.css';
 
 /** The room of a meeting, from joining it to the goodbye. */
 export function RoomView(props: RoomViewProps) {
-  const { session, title, onLeave } = props;
+  const { session, onLeave } = props;
   const state = useRoomState(props);
   const { t } = useTranslation();
   switch (state.phase) {
-    case 'replaced':
-      return (
-        <RoomEnd
-          text={t('meetings.room.replacedByAnotherDevice')}
-          onBack={() => onLeave({ replaced: true })}
-        />
-      );
-    case 'dropped':
-      return <RoomEnd text={t('meetings.room.disconnected')} onBack={() => onLeave()} />;
-    case 'failed':
-      return <RoomEnd text={t('meetings.errors.joinFailed')} onBack={() => onLeave()} />;
     case 'connecting':
       return (
         <main className="room room-message stage">
@@ -34,6 +25,14 @@ export function RoomView(props: RoomViewProps) {
           <p role="status">{t('meetings.room.connecting')}</p>
         </main>
       );
+    case 'failed':
+      return (
+        <main className="room">
+          <RoomEnd text={t('meetings.errors.joinFailed')} onBack={() => onLeave()} />
+        </main>
+      );
+    case 'replaced':
+    case 'dropped':
     case 'joined':
       return (
         <RoomTranscriptProvider
@@ -43,19 +42,7 @@ export function RoomView(props: RoomViewProps) {
         >
           <RoomChatProvider state={state}>
             <main className="room">
-              <section className="room-stage stage" aria-label={title}>
-                <header className="room-header">
-                  <h1 dir="auto">{title}</h1>
-                  <p>
-                    {t('meetings.details.participants')}: {state.others.length + 1}
-                  </p>
-                </header>
-                <div className="room-pictures">
-                  <RoomPictures state={state} />
-                  <RoomNotices state={state} />
-                </div>
-                <RoomControlBar state={state} />
-              </section>
+              <RoomStage state={state} />
               <RoomSidePanel state={state} />
             </main>
           </RoomChatProvider>
@@ -64,14 +51,60 @@ export function RoomView(props: RoomViewProps) {
   }
 }
 
-function RoomEnd({ text, onBack }: { text: string; onBack(): void }) {
+function RoomStage({ state }: { state: RoomState }) {
+  const { title, onLeave } = state.props;
+  const { t } = useTranslation();
+  const chat = state.panel.available.chat && <RoomChatControl panel={state.panel} />;
+  if (state.phase === 'replaced') {
+    return (
+      <RoomEnd
+        text={t('meetings.room.replacedByAnotherDevice')}
+        onBack={() => onLeave({ replaced: true })}
+      >
+        {chat}
+      </RoomEnd>
+    );
+  }
+  if (state.phase === 'dropped') {
+    return (
+      <RoomEnd text={t('meetings.room.disconnected')} onBack={() => onLeave()}>
+        {chat}
+      </RoomEnd>
+    );
+  }
+  return (
+    <section className="room-stage stage" aria-label={title}>
+      <header className="room-header">
+        <h1 dir="auto">{title}</h1>
+        <p>
+          {t('meetings.details.participants')}: {state.others.length + 1}
+        </p>
+      </header>
+      <div className="room-pictures">
+        <RoomPictures state={state} />
+        <RoomNotices state={state} />
+      </div>
+      <RoomControlBar state={state} />
+    </section>
+  );
+}
+
+interface RoomEndProps {
+  text: string;
+  onBack(): void;
+  /** What can still be done here. */
+  children?: ReactNode;
+}
+
+function RoomEnd({ text, onBack, children }: RoomEndProps) {
   const { t } = useTranslation();
   return (
-    <main className="room room-message stage">
+    <section className="room-stage room-message stage">
       <p role="alert">{text}</p>
       <Button variant="outline" onClick={onBack}>
         {t('common.back')}
       </Button>
-    </main>
+      {children}
+    </section>
   );
 }
