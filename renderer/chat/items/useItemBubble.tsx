@@ -20,11 +20,18 @@ export function useItemBubble(item: ChatItem) {
     editedLabel: t('call.chat.edited'),
     status: isMine && status && <SendStatusIcon status={status} />,
     senderColor: speakerColor(author.id, { sobreFondoOscuro: isDarkColor(colors.surface) }),
-    senderName: !isMine && author.name && (
-      <>
-        {author.name}
-        {author.isGuest && <span className="message-guest"> {t('call.chat.guestTag')}</span>}
-      </>
-    ),
+    senderName:
+      !isMine && author.name && (author.isGuest ? <Guest name={author.name} /> : author.name),
   } satisfies MessageBubbleProps;
+}
+
+/** Guests choose their names, and none is so long that it hides what they are. */
+function Guest({ name }: { name: string }) {
+  const { t } = useTranslation();
+  return (
+    <span className="message-guest">
+      <bdi>{name}</bdi>
+      <span>{t('call.chat.guestTag')}</span>
+    </span>
+  );
 }
