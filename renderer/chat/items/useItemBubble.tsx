@@ -30,8 +30,7 @@ function Guest({ name }: { name: string }) {
   const { t } = useTranslation();
   return (
     <span className="message-guest">
-      <bdi>{name}</bdi>
-      <span>{t('call.chat.guestTag')}</span>
+      <bdi>{name}</bdi> <span>{t('call.chat.guestTag')}</span>
     </span>
   );
 }
