@@ -24,17 +24,8 @@ beforeAll(async () => {
   ana = camera.page;
   ana.on('request', (request) => requests.push(request.url()));
   bea = await camera.openAnother();
-  for (const [page, identity] of [
-    [ana, 'ana'],
-    [bea, 'bea'],
-  ] as const) {
-    const languages = { spokenLanguage: 'es', listenLanguage: 'es' };
-    const pass = rooms.pass({ room: 'call', identity, name: identity, ...languages });
-    await page.evaluate(([address, pass]) => window.join(address, pass), [
-      rooms.addressFor(rooms.host),
-      pass,
-    ] as const);
-  }
+  await join(ana, 'ana');
+  await join(bea, 'bea');
   await openCamera();
 });
 afterAll(async () => {
@@ -42,17 +33,29 @@ afterAll(async () => {
   await rooms?.close();
 });
 
-const openCamera = () => ana.evaluate(() => window.openCamera(640, 360));
+async function join(page: Page, identity: string): Promise<void> {
+  const languages = { spokenLanguage: 'es', listenLanguage: 'es' };
+  const pass = rooms.pass({ room: 'call', identity, name: identity, ...languages });
+  await page.evaluate(([address, pass]) => window.join(address, pass), [
+    rooms.addressFor(rooms.host),
+    pass,
+  ] as const);
+}
+
+const openCamera = (page = ana) => page.evaluate(() => window.openCamera(640, 360));
 const show = (effect: Parameters<CameraPage['show']>[0]) =>
   ana.evaluate((effect) => window.show(effect), effect);
 
-/** Ana, once she arrives at Bea's like this. */
-async function see(isExpected: (look: Record<string, Look>) => boolean) {
+/** Ana, or somebody else, once they arrive at Bea's like this. */
+async function see(isExpected: (look: Record<string, Look>) => boolean, whom = 'ana') {
   let seen: Record<string, Look> | null = null;
   await expect
     .poll(
       async () => {
-        seen = await bea.evaluate((areas) => window.look('ana', areas), AREAS);
+        seen = await bea.evaluate(([whom, areas]) => window.look(whom, areas), [
+          whom,
+          AREAS,
+        ] as const);
         return seen !== null && isExpected(seen) ? 'as expected' : seen;
       },
       { timeout: 30_000 },
@@ -89,6 +92,20 @@ it('shows the others the person as they are, and blurs or replaces what is behin
 
   await show('none');
   await see((now) => isThePerson(now) && (now.books?.sharpness ?? 0) > sharpness * 0.7);
+});
+
+it('replaces the background also in browsers that give no frames of a camera', async () => {
+  const plain = await see(({ books }) => (books?.sharpness ?? 0) > 5);
+  const cleo = await camera.openAnother();
+  await cleo.evaluate(() => Reflect.deleteProperty(window, 'MediaStreamTrackProcessor'));
+  await join(cleo, 'cleo');
+  await openCamera(cleo);
+  await cleo.evaluate(() => window.show('image:starship'));
+  await see(
+    ({ face, books }) => distance(face, plain.face) < 8 && distance(books, plain.books) > 40,
+    'cleo',
+  );
+  await cleo.close();
 });
 
 it('tells nobody else that a background was used', async () => {

@@ -7,9 +7,7 @@ const loadDrawing = () => import('./drawing');
 export const backgroundProcessorFactory: BackgroundProcessorFactory = {
   supported() {
     if (typeof window === 'undefined' || typeof document === 'undefined') return false;
-    if (!('MediaStreamTrackProcessor' in window && 'MediaStreamTrackGenerator' in window)) {
-      return false;
-    }
+    if (!canReachFrames()) return false;
     const context = document.createElement('canvas').getContext('webgl2');
     // The engine keeps only a few at a time.
     context?.getExtension('WEBGL_lose_context')?.loseContext();
@@ -24,3 +22,13 @@ export const backgroundProcessorFactory: BackgroundProcessorFactory = {
     return new OurBackgroundProcessor(new OurBackgroundTransformer(options), onFailure);
   },
 };
+
+/** Either as they are, or by playing the camera and filming a canvas. */
+function canReachFrames(): boolean {
+  if ('MediaStreamTrackProcessor' in window) return 'MediaStreamTrackGenerator' in window;
+  return (
+    'VideoFrame' in window &&
+    'requestVideoFrameCallback' in HTMLVideoElement.prototype &&
+    'captureStream' in HTMLCanvasElement.prototype
+  );
+}

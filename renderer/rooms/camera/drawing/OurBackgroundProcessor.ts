@@ -1,5 +1,6 @@
 import type { VideoProcessorOptions } from 'livekit-client';
 import type { BackgroundMode, BackgroundProcessor } from '../backgroundProcessor';
+import { openFramePath } from './framePath';
 import type { BackgroundOptions, OurBackgroundTransformer } from './OurBackgroundTransformer';
 
 /** Leads the camera's frames through the transformer, into a track of its own. */
@@ -24,21 +25,21 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
     const { signal } = this.frames;
     try {
       await this.transformer.init();
+      if (signal.aborted) return;
+      const path = openFramePath(track);
+      path.frames
+        .pipeThrough(this.transformer.createStream(), { signal })
+        .pipeTo(path.drawn, { signal })
+        .catch(() => {
+          // The camera or its receiver has gone.
+        });
+      this.processedTrack = path.track;
     } catch (error) {
       // A newer camera draws by now.
       if (signal.aborted) return;
       this.transformer.destroy();
-      return this.fail(error);
+      this.fail(error);
     }
-    if (signal.aborted) return;
-    const generator = new MediaStreamTrackGenerator({ kind: 'video' });
-    new MediaStreamTrackProcessor({ track }).readable
-      .pipeThrough(this.transformer.createStream(), { signal })
-      .pipeTo(generator.writable, { signal })
-      .catch(() => {
-        // The camera or its receiver has gone.
-      });
-    this.processedTrack = generator;
   }
 
   restart(options: VideoProcessorOptions): Promise<void> {
@@ -77,19 +78,4 @@ function optionsFor(mode: BackgroundMode): Partial<BackgroundOptions> {
     case 'virtual-background':
       return { backgroundDisabled: false, imagePath: mode.imagePath };
   }
-}
-
-declare global {
-  /** The camera's frames, one by one. The latest replaces one that nobody has taken yet. */
-  class MediaStreamTrackProcessor {
-    constructor(init: { track: MediaStreamTrack });
-    readonly readable: ReadableStream<VideoFrame>;
-  }
-  /** A track made of frames. */
-  class MediaStreamTrackGenerator extends MediaStreamTrack {
-    constructor(init: { kind: 'video' });
-    readonly writable: WritableStream<VideoFrame>;
-  }
-  interface MediaStreamTrackProcessor {}
-  interface MediaStreamTrackGenerator extends MediaStreamTrack {}
 }
