@@ -58,6 +58,7 @@ it('plans a meeting with the people who are invited, and lets its organizer chan
     chat_control: 'organizer',
     lobby_enabled: true,
     my_response: 'accepted',
+    languages: ['es', 'en'],
   });
 
   await askMeeting(ben, 'POST', `/${meeting.id}/rsvp`, { response: 'tentative' });

@@ -1,4 +1,3 @@
-import { OFFERED_LANGUAGES } from '../configuration';
 import { type Data, type Meeting, type MeetingPerson, shownName, type User } from '../data';
 
 interface Needs {
@@ -18,6 +17,18 @@ export function createWire({ data, avatarOf, joinUrl }: Needs) {
     return (person.user_id && shownName(users.byId(person.user_id))) || (person.name ?? '');
   }
 
+  /** Of those who may come, as far as somebody knows what they speak. */
+  function languagesOf(meeting: Meeting): string[] {
+    const coming = meetings
+      .people(meeting.id)
+      .filter(({ state, response }) => state === 'admitted' && response !== 'declined');
+    const languages = coming.map(
+      ({ spoken_language: spoken, user_id: userId }) =>
+        spoken ?? (userId && users.byId(userId)?.preferred_language),
+    );
+    return [...new Set(languages.filter((language) => typeof language === 'string'))];
+  }
+
   return {
     nameOf,
 
@@ -34,7 +45,7 @@ export function createWire({ data, avatarOf, joinUrl }: Needs) {
         translation_enabled: Boolean(meeting.translation_enabled),
         transcription_enabled: Boolean(meeting.transcription_enabled),
         link_enabled: true,
-        languages: Object.keys(OFFERED_LANGUAGES),
+        languages: languagesOf(meeting),
         my_response: meetings.person(meeting.id, viewerId)?.response ?? null,
         chat_message_count: meetingChats.count(meeting.id),
       };
