@@ -78,6 +78,11 @@ export class MeetingsService {
     return { success: true, data };
   }
 
+  /** At once, and without asking the service. */
+  async getRememberedMeetings(range: MeetingRange): Promise<MeetingRecord[]> {
+    return this.isMock ? [] : this.cache.getMeetings(range);
+  }
+
   async getMeeting(id: string): Promise<MeetingsResult<MeetingRecord>> {
     const mayRemember = this.watchCache();
     const result = await this.adapter.getMeeting(id);

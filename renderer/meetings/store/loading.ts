@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { MeetingErrorCodes, type MeetingRange } from '../../core/meetings';
+import { MeetingErrorCodes, type MeetingRange, type MeetingRecord } from '../../core/meetings';
 import { currentAccountId } from '../../core/session';
 import { MeetingsService, watchAccount } from '../../store';
 import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
@@ -58,13 +58,14 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
     const isSameAccount = watchAccount();
     const isAwaited = () => isNewest() && isSameAccount();
     const before = new Set(get().meetings);
+    void showRemembered(range, isAwaited, before);
     try {
       const { data, error } = await MeetingsService.getInstance().listMeetings(range);
       if (!isAwaited()) {
         logger.general.log('[MeetingsStore] Respuesta de un rango que ya no se mira, descartada');
       } else if (data) {
         if (error) logger.general.log('[MeetingsStore] Lista del caché:', error);
-        const listed = data.toSorted((one, other) => one.startsAt - other.startsAt);
+        const listed = data.toSorted(byStart);
         // What was created or changed meanwhile, the service may have listed as it was, or not at all.
         const newer = get().meetings.filter((meeting) => !before.has(meeting));
         const meetings = newer.reduce(insertMeetingByStart, listed);
@@ -78,4 +79,22 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
       if (isAwaited()) set({ isLoading: false, error: 'LOAD_FAILED' });
     }
   }
+
+  /** The service may take minutes to answer; an empty calendar would say that there are none. */
+  async function showRemembered(
+    range: MeetingRange,
+    isAwaited: () => boolean,
+    before: Set<MeetingRecord>,
+  ): Promise<void> {
+    const remembered = await MeetingsService.getInstance().getRememberedMeetings(range);
+    if (!isAwaited()) return;
+    const missing = remembered.filter(({ id }) => !get().getMeetingById(id));
+    if (missing.length === 0) return;
+    for (const meeting of missing) before.add(meeting);
+    set({ meetings: [...get().meetings, ...missing].toSorted(byStart) });
+  }
+}
+
+function byStart(one: MeetingRecord, other: MeetingRecord): number {
+  return one.startsAt - other.startsAt;
 }

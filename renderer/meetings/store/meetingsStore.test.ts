@@ -77,6 +77,18 @@ describe('a load', () => {
     expect([ids(), state().isLoading]).toEqual([['a', 'b'], false]);
   });
 
+  it('shows what this computer remembers until the service answers', async () => {
+    const list = later();
+    service.listMeetings.mockReturnValueOnce(list.end as never);
+    const remembered = [meeting('m1', { title: 'Old' }), meeting('gone')];
+    vi.spyOn(MeetingsService.getInstance(), 'getRememberedMeetings').mockResolvedValue(remembered);
+    const load = state().loadMeetings();
+    await vi.waitFor(() => expect([ids(), state().isLoading]).toEqual([['m1', 'gone'], true]));
+    list.answer({ success: true, data: [meeting('m1', { title: 'New' })] });
+    await load;
+    expect(state().meetings).toMatchObject([{ id: 'm1', title: 'New' }]);
+  });
+
   it('of somebody who has left keeps nobody waiting', async () => {
     const [anas, bens] = [later(), later()];
     service.listMeetings.mockReturnValueOnce(anas.end as never);
