@@ -50,12 +50,15 @@ export function createMeetingChats({ database }: DataFile) {
       'SELECT COUNT(*) FROM meeting_messages WHERE meeting_id = ? AND is_deleted = 0',
     )
     .pluck();
+  // Windows tell what they read of the newest page alone: what came before it is no news any more.
   const countUnread = database
     .prepare<{ meeting: string; user: string }, number>(
       `SELECT COUNT(*) FROM meeting_messages
-       WHERE meeting_id = @meeting AND is_deleted = 0 AND sender_id <> @user AND NOT EXISTS (
-         SELECT 1 FROM meeting_reads WHERE message_id = id AND user_id = @user
-       )`,
+       WHERE meeting_id = @meeting AND is_deleted = 0 AND sender_id <> @user AND sent_at > COALESCE((
+         SELECT sent_at FROM meeting_messages WHERE meeting_id = @meeting AND EXISTS (
+           SELECT 1 FROM meeting_reads WHERE message_id = id AND user_id = @user
+         ) ORDER BY sent_at DESC LIMIT 1
+       ), 0)`,
     )
     .pluck();
   const add = database.prepare(

@@ -232,6 +232,25 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
   ]);
 });
 
+it('counts nothing as unread that is older than what somebody has read', async () => {
+  const { sync_token } = (await ask(ben, 'POST', '/sync', { sync_token: '*' })).body;
+  const { meeting } = await plan({ invite_users: [ben.id] });
+  const [anas, bens] = [await open(ana), await open(ben)];
+  const texts = ['one', 'two', 'three'].map((text) => message(meeting.id, text));
+  for (const text of texts) {
+    const heard = next(bens, 'new_message');
+    anas.emit('send_message', text);
+    await heard;
+  }
+  const unread = async () => {
+    const { meetings } = (await ask(ben, 'POST', '/sync', { sync_token })).body;
+    return meetings.updated[0].unread_count;
+  };
+  expect(await unread()).toBe(3);
+  bens.emit('message_read', { message_ids: [texts[1]?.id], meeting_id: meeting.id });
+  await expect.poll(unread).toBe(1);
+});
+
 it('lets who leads a meeting take away what others wrote, and the others only their own', async () => {
   const { meeting } = await plan({ invite_users: [ben.id] });
   const [anas, bens] = [await open(ana), await open(ben)];
