@@ -47,7 +47,7 @@ export type CallAnswer<Data = undefined> =
   | { success: false; error: string; status: number };
 
 /** Nobody still expects a call that comes about minutes after the press on its button. */
-const WHILE_EXPECTED = { timeout: 8000, retry: { maxRetries: 2 } };
+export const WHILE_EXPECTED = { timeout: 8000, retry: { maxRetries: 2 } };
 
 /** Audio calls, and what calls of all kinds have in common. Nothing here rejects. */
 export class CallService {
@@ -139,9 +139,9 @@ export class CallService {
     return success && Array.isArray(calls) ? calls : [];
   }
 
-  /** Ends whatever call the service still holds open for this person. */
+  /** Ends whatever call the service still holds open for this person, so that another one can begin. */
   async endActiveCall(): Promise<CallAnswer> {
-    const result = await apiClient.post('/calls/end-active', {});
+    const result = await apiClient.post('/calls/end-active', {}, WHILE_EXPECTED);
     return result.success ? { success: true } : reportFailure('cerrar la llamada abierta', result);
   }
 }

@@ -1,6 +1,6 @@
 import { apiClient, asList, asRecord, readText } from '../../core/net';
 import { isSwitchedOn } from './acceptAnswer';
-import { type CallAnswer, reportFailure } from './callService';
+import { type CallAnswer, reportFailure, WHILE_EXPECTED } from './callService';
 
 export interface GroupCallToJoin {
   groupId: string;
@@ -36,11 +36,12 @@ export class GroupCallService {
   }
 
   async joinGroupCall(call: GroupCallToJoin): Promise<CallAnswer<JoinedGroupCall>> {
-    const result = await apiClient.post('/calls/group/join', {
+    const wishes = {
       group_id: call.groupId,
       translation_enabled: call.translationEnabled ?? true,
       voice_fingerprint_id: call.voiceFingerprintId,
-    });
+    };
+    const result = await apiClient.post('/calls/group/join', wishes, WHILE_EXPECTED);
     const body = asRecord(result.data);
     if (!result.success || body.success === false) {
       const error = result.error ?? readText(body, 'error');
