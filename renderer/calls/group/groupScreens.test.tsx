@@ -199,6 +199,7 @@ it('still shows the call of one group when that of another one ends', async () =
 
 it('names everybody in the call, and leaves it once', async () => {
   service.replies[JOIN] = answerWith(BEN);
+  groupCallStore.setState({ groupId: 'g1', callState: 'connected' });
   const room = await openCall();
   await act(async () => {
     for (const identity of ['ben', 'eva', 'translator_ben']) room.join(identity);
@@ -210,6 +211,7 @@ it('names everybody in the call, and leaves it once', async () => {
   await press(call.endCall);
   await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
   expect([service.count(LEAVE), room.state]).toEqual([1, 'disconnected']);
+  expect(groupCallStore.getState().callState).toBe('idle');
 });
 
 it.each([

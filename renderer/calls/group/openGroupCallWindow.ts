@@ -55,19 +55,19 @@ export async function leaveOrForget(groupId: string): Promise<void> {
   const { callState, leaveGroupCall, ...call } = groupCallStore.getState();
   if (call.groupId !== groupId) return;
   if (callState === 'waiting' || callState === 'connected') await leaveGroupCall();
-  else forget(groupId);
+  else forgetGroupCall(groupId);
 }
 
 /** The call may go on without this person, who can then be called again. */
 function forgetCallWithItsWindow(groupId: string): void {
   const stop = desktopApi.callWindow.onCallWindowClosed(() => {
     stop();
-    forget(groupId);
+    forgetGroupCall(groupId);
   });
 }
 
 /** Another group may be calling meanwhile: its invitation stays. */
-function forget(groupId: string): void {
+export function forgetGroupCall(groupId: string): void {
   const { groupId: current, incomingGroupCall } = groupCallStore.getState();
   if (current === groupId) groupCallStore.setState({ ...NO_GROUP_CALL, incomingGroupCall });
 }

@@ -10,6 +10,7 @@ import { leaveGroupCallWhileLeaving } from '../../api';
 import { CLOSE_AFTER_END_MS, closeOrNavigate } from '../../oneToOne/closeOrNavigate';
 import { useWhenPageGoes, useWhenScreenGoes } from '../../oneToOne/useWhenPageGoes';
 import { GROUP_JOIN_FAILED } from '../GroupCallSource';
+import { forgetGroupCall } from '../openGroupCallWindow';
 
 /** Nobody waits longer for the service to get out of a call. The request goes on. */
 const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
@@ -55,7 +56,11 @@ export function useGroupCallSession(
     if (hasLeft.current) return false;
     hasLeft.current = true;
     setIsOver(true);
-    if (groupId) GroupsStore.getState().clearGroupCallState(groupId);
+    if (groupId) {
+      GroupsStore.getState().clearGroupCallState(groupId);
+      // In the main window the person could call nobody any more while the others go on.
+      forgetGroupCall(groupId);
+    }
     if (sessionId && tellsService) {
       await withinTime(source.leave(sessionId), LONGEST_WAIT_FOR_SERVICE_MS).catch((error) =>
         logger.call.error('Error al salir:', error),
