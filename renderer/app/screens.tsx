@@ -23,7 +23,7 @@ export {
   SessionsScreen,
 } from '../account';
 // Calls
-export { CallHistoryScreen, IncomingVideoCall } from '../calls';
+export { CallHistoryScreen } from '../calls';
 // Meetings
 export {
   ActasScreen,

@@ -7,7 +7,7 @@ export { LocalTranslationScreen } from './inPerson';
 export { CallScreen } from './oneToOne/audio';
 export { callContact } from './oneToOne/callContact';
 export { callStore } from './oneToOne/callStore';
-export { IncomingVideoCall, StartingVideoCall, VideoCallScreen } from './oneToOne/video';
+export { StartingVideoCall, VideoCallScreen } from './oneToOne/video';
 export { CallWindowDragBar, CallWindowLoader, onCallBegins } from './window';
 
 /** Apart, so that only the windows of participants load it. */

@@ -96,7 +96,6 @@ export function AppRoutes() {
 const WHOLE_WINDOW_SCREENS = [
   ['/call', loadedWhenShown('CallScreen')],
   ['/video-call', loadedWhenShown('VideoCallScreen')],
-  ['/incoming-video-call', screens.IncomingVideoCall],
   ['/starting-video-call', loadedWhenShown('StartingVideoCall')],
   ['/incoming-group-call', loadedWhenShown('IncomingGroupCall')],
   ['/starting-group-call', loadedWhenShown('StartingGroupCall')],
@@ -106,7 +105,7 @@ const WHOLE_WINDOW_SCREENS = [
   ['/local-translation', loadedWhenShown('LocalTranslationScreen')],
 ] as const;
 
-/** What mostly has a window of its own: no start waits for it here. A ringing call is there at once. */
+/** What mostly has a window of its own: no start waits for it here. */
 function loadedWhenShown(name: keyof typeof import('./wholeWindowScreens')) {
   return lazy(async () => ({ default: (await import('./wholeWindowScreens'))[name] }));
 }

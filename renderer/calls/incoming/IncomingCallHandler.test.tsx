@@ -159,6 +159,18 @@ it('falls silent when it is declined, or when the caller gives up', async () => 
   expect(service.requests.at(-1)?.body).toMatchObject({ reason: 'rejected' });
 });
 
+it('covers what the person is doing while a video call rings, and gives it back', async () => {
+  const place = screen.container.innerHTML;
+  await hear('incoming_video_call', FROM_BEN);
+  expect(screen.text()).toContain(incomingCall.incomingVideoCall);
+  await screen.press(incomingCall.decline);
+  expect(screen.container.innerHTML).toBe(place);
+  await hear('incoming_video_call', { ...FROM_BEN, call_session_id: 's2' });
+  await screen.press(incomingCall.accept);
+  expect(open.mock.lastCall?.[0]).toMatchObject({ type: 'video', callSessionId: 's2' });
+  expect(screen.container.innerHTML).toBe(place);
+});
+
 it('shows the number of a telephone, and hides a hidden one', async () => {
   const call = { ...FROM_BEN, kind: 'phone_number', line: { id: 7, number: '+34912345678' } };
   await hear('incoming_call', { ...call, caller: { phone: '+4915112345678' } });

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
@@ -7,6 +7,7 @@ import { addListeners, type CallEvents, callSocketService } from '../../core/soc
 import { groupCallStore } from '../group/groupCallStore';
 import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
+import { IncomingVideoCall } from '../oneToOne/video/IncomingVideoCall';
 import { shownName } from '../widgets';
 import { hasCallWindow } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
@@ -36,12 +37,8 @@ export function IncomingCallHandler() {
   }, [isRinging, invitation]);
 
   const isVideoRinging = isRinging && callType === 'video';
-  const showVideoCall = useEffectEvent(() => navigate('/incoming-video-call'));
-  const hasShownVideoCall = useRef(false);
-  useEffect(() => {
-    if (isVideoRinging && !hasShownVideoCall.current) showVideoCall();
-    hasShownVideoCall.current = isVideoRinging;
-  }, [isVideoRinging]);
+  const [showsVideoCall, setShowsVideoCall] = useState(false);
+  if (isVideoRinging && !showsVideoCall) setShowsVideoCall(true);
 
   const accept = async () => {
     ringtoneService.stop();
@@ -72,6 +69,7 @@ export function IncomingCallHandler() {
         onAccept={accept}
         onReject={reject}
       />
+      {showsVideoCall && <IncomingVideoCall onDone={() => setShowsVideoCall(false)} />}
       <GroupInvitation />
     </>
   );

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
 import { AuthStore } from '../../../core/session';
-import { AnswerButton } from '../../../core/ui';
+import { AnswerButton, FullScreenLayer } from '../../../core/ui';
 import { shownName } from '../../widgets';
 import { callRouteOf } from '../../window/callRouteOf';
 import { openCallWindow } from '../../window/openCallWindow';
@@ -15,8 +15,11 @@ import { RingingPage } from './RingingPage';
 
 const INCOMING_VIDEO_TIMEOUT_MS = 60_000;
 
-/** Takes the whole main window while a video call rings, and hands the answered one to its own. */
-export function IncomingVideoCall() {
+/**
+ * Takes the whole main window while a video call rings, and hands the answered one to its own. What the
+ * person was doing goes on below, be it a call or a form.
+ */
+export function IncomingVideoCall({ onDone }: { onDone(): void }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const call = callStore();
@@ -39,20 +42,21 @@ export function IncomingVideoCall() {
 
   // A call that rings as soon as this one is declined keeps the screen.
   const isGone = callState === 'ended' || callState === 'idle' || !isVideo;
+  const leave = useEffectEvent(onDone);
   useEffect(() => {
-    if (isGone) navigate('/');
-  }, [isGone, navigate]);
+    if (isGone) leave();
+  }, [isGone]);
 
   const enter = useEffectEvent(async () => {
     const record = videoRecordOf(avatarUrl);
     try {
       await openCallWindow(record);
-      navigate('/');
     } catch (error) {
       logger.video.error('No se pudo abrir la ventana de la videollamada:', error);
       const route = callRouteOf(record);
       if (route) navigate(route.path, { state: route.state });
     }
+    leave();
   });
   const isAnswered =
     callState === 'connected' && isVideo && Boolean(call.liveKitToken && call.liveKitRoomUrl);
@@ -60,41 +64,44 @@ export function IncomingVideoCall() {
     if (isAnswered) void enter();
   }, [isAnswered]);
 
-  if (!callSessionId) return <main className="stage">{t('incomingCall.noActiveCall')}</main>;
+  const title = t('incomingCall.incomingVideoCall');
   return (
-    <RingingPage
-      title={t('incomingCall.incomingVideoCall')}
-      username={shownName(callerUsername)}
-      avatarUrl={avatarUrl}
-      status={t(isAccepting ? 'incomingCall.connecting' : 'incomingCall.calling')}
-      microphoneEnabled={microphoneEnabled}
-      cameraEnabled={call.cameraEnabled}
-      onToggleMicrophone={() => call.setMicrophoneEnabled(!microphoneEnabled)}
-      onToggleCamera={() => call.setCameraEnabled(!call.cameraEnabled)}
-      isBusy={isAccepting || isDeclining}
-      before={
-        <AnswerButton
-          label={t('incomingCall.decline')}
-          variant="danger"
-          disabled={isAccepting}
-          isLoading={isDeclining}
-          onClick={() => void call.rejectCall('user_rejected')}
-        >
-          <PhoneOff size={24} />
-        </AnswerButton>
-      }
-      after={
-        <AnswerButton
-          label={t('incomingCall.accept')}
-          variant="success"
-          disabled={isDeclining}
-          isLoading={isAccepting}
-          onClick={() => void call.acceptCall()}
-        >
-          <Video size={24} />
-        </AnswerButton>
-      }
-    />
+    // Only its buttons answer.
+    <FullScreenLayer label={title} onClose={() => {}}>
+      <RingingPage
+        title={title}
+        username={shownName(callerUsername)}
+        avatarUrl={avatarUrl}
+        status={t(isAccepting ? 'incomingCall.connecting' : 'incomingCall.calling')}
+        microphoneEnabled={microphoneEnabled}
+        cameraEnabled={call.cameraEnabled}
+        onToggleMicrophone={() => call.setMicrophoneEnabled(!microphoneEnabled)}
+        onToggleCamera={() => call.setCameraEnabled(!call.cameraEnabled)}
+        isBusy={isAccepting || isDeclining}
+        before={
+          <AnswerButton
+            label={t('incomingCall.decline')}
+            variant="danger"
+            disabled={isAccepting}
+            isLoading={isDeclining}
+            onClick={() => void call.rejectCall('user_rejected')}
+          >
+            <PhoneOff size={24} />
+          </AnswerButton>
+        }
+        after={
+          <AnswerButton
+            label={t('incomingCall.accept')}
+            variant="success"
+            disabled={isDeclining}
+            isLoading={isAccepting}
+            onClick={() => void call.acceptCall()}
+          >
+            <Video size={24} />
+          </AnswerButton>
+        }
+      />
+    </FullScreenLayer>
   );
 }
 

@@ -1,3 +1,2 @@
-export { IncomingVideoCall } from './IncomingVideoCall';
 export { StartingVideoCall } from './StartingVideoCall';
 export { VideoCallScreen } from './VideoCallScreen';

@@ -23,10 +23,12 @@ import {
   signInAs,
 } from '../../../core/testing';
 import { callStore, NO_CALL } from '../callStore';
-import { IncomingVideoCall, StartingVideoCall } from '.';
+import { StartingVideoCall } from '.';
+import { IncomingVideoCall } from './IncomingVideoCall';
 
 const { call, incomingCall } = texts;
 const closeWindow = vi.fn(async () => ({ success: true }));
+const leave = vi.fn();
 const openWindow = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as object);
 let service: ReturnType<typeof fakeService>;
 
@@ -79,7 +81,7 @@ it.each([
       initialCameraEnabled: false,
       initialMicEnabled: true,
     });
-    expect(screen.text()).toBe('/ null');
+    expect(leave).toHaveBeenCalledOnce();
     await screen.unmount();
   },
 );
@@ -87,7 +89,7 @@ it.each([
 it('declines by itself after a minute, but not a call that is being accepted', async () => {
   const screen = await ring();
   await pass(60_000);
-  expect([sent('/calls/reject').length, screen.text()]).toEqual([1, '/ null']);
+  expect([sent('/calls/reject').length, leave.mock.calls.length]).toEqual([1, 1]);
   await screen.unmount();
 
   const accepted = await ring();
@@ -109,7 +111,7 @@ it('shows the next call, which rings while the service still hears of the declin
   await act(async () => callStore.setState({ ...RINGING, callSessionId: 's2' }));
   await act(async () => answer({}));
   await pass(0);
-  expect(screen.text()).toContain(incomingCall.incomingVideoCall);
+  expect(leave).not.toHaveBeenCalled();
   await screen.unmount();
 });
 
@@ -126,7 +128,7 @@ const RINGING = {
 
 async function ring(changes = {}): Promise<OpenedScreen> {
   callStore.setState({ ...RINGING, ...changes });
-  return openScreen(<IncomingVideoCall />);
+  return openScreen(<IncomingVideoCall onDone={leave} />);
 }
 
 const PLACED = {
