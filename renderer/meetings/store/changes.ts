@@ -17,7 +17,7 @@ type Changes = Pick<
 
 /** What stood before each change that was refused: another one may have been made on top of it. */
 const beforeRefused = new WeakMap<MeetingRecord, MeetingRecord>();
-/** By meeting, as its latest change of time made it. */
+/** By meeting, as its latest change of time made it, until the service has answered that one. */
 const lastMoved = new Map<string, MeetingRecord>();
 
 export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
@@ -38,11 +38,12 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
         () => MeetingsService.getInstance().updateMeeting(id, { startsAt, endsAt }),
         { fallback: 'UPDATE_FAILED', complaint: '[MeetingsStore] Error cambiando la hora:' },
       );
+      const isLast = lastMoved.get(id) === changed;
+      if (isLast) lastMoved.delete(id);
       if (!isSameAccount()) return true;
       const now = get().getMeetingById(id);
       if (success) {
         // A later change, such as that of the next key, stands; what was only read meanwhile doesn't.
-        const isLast = lastMoved.get(id) === changed;
         const times = isLast || !now ? {} : { startsAt: now.startsAt, endsAt: now.endsAt };
         if (data) insert({ ...mergeMeeting(before, data), ...times });
         return true;
