@@ -16,16 +16,18 @@ const data = {
 };
 let reports: ParticipantStatus[];
 let participant: Participant;
+const sessionGone = vi.fn();
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   reports = [];
-  participant = new Participant(data, (status) => reports.push(status));
+  participant = new Participant(data, (status) => reports.push(status), sessionGone);
 });
 afterEach(async () => {
   await participant.end();
   vi.restoreAllMocks();
+  sessionGone.mockClear();
   vi.useRealTimers();
   rooms.length = 0;
 });
@@ -73,24 +75,38 @@ it('comes back once, also from a room that was lost before the microphone was op
   expect([rooms.length, reports.at(-1)?.status]).toEqual([2, 'connected']);
 });
 
-it('tries no more once the session has ended, or the service has closed the room', async () => {
+it('tries no more once the session has ended', async () => {
   vi.useFakeTimers();
-  await participant.join();
-  rooms[0]?.emit('disconnected', 5);
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect([rooms.length, reports.at(-1)?.status]).toEqual([1, 'disconnected']);
-
   vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValue(new Error('busy'));
   await participant.join();
   await participant.end();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect([rooms.length, reports.at(-1)?.status]).toEqual([2, 'disconnected']);
+  expect([rooms.length, reports.at(-1)?.status]).toEqual([1, 'disconnected']);
+  expect(sessionGone).not.toHaveBeenCalled();
+});
+
+it.each<[string, () => unknown]>([
+  ['is closed', () => rooms[0]?.emit('disconnected', 5)],
+  [
+    'was closed while the network was away',
+    () => {
+      const refusal = Object.assign(new Error('requested room does not exist'), { reason: 0 });
+      vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValueOnce(refusal);
+      rooms[0]?.emit('disconnected', 3);
+    },
+  ],
+])('tells that the session is gone once its room %s', async (_how, lose) => {
+  vi.useFakeTimers();
+  await participant.join();
+  await lose();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(reports.at(-1)?.status).toBe('disconnected');
+  expect(sessionGone).toHaveBeenCalledOnce();
 });
 
 it('never joins a room of somebody else', async () => {
-  participant = new Participant({ ...data, livekitUrl: 'wss://evil.example' }, (status) =>
-    reports.push(status),
-  );
+  const foreign = { ...data, livekitUrl: 'wss://evil.example' };
+  participant = new Participant(foreign, (status) => reports.push(status), sessionGone);
   await participant.join();
   expect([rooms, statuses()]).toEqual([[], ['connecting', 'disconnected']]);
 });

@@ -10,6 +10,8 @@ type DisconnectReason = Parameters<RoomEventCallbacks['disconnected']>[0];
  * The client's own names for these load only with the client.
  */
 const FINAL_REASONS: DisconnectReason[] = [2, 4, 5, 10];
+/** Of a failed join: the pass opens no room any more. */
+const NOT_ALLOWED = 0;
 
 /** What a hidden window does for its person: joins the room, and tries again until the session ends. */
 export class Participant {
@@ -22,6 +24,8 @@ export class Participant {
   constructor(
     private readonly data: ParticipantWindowData,
     private readonly report: (state: ParticipantStatus) => void,
+    /** Nobody can come back into this session. */
+    private readonly onSessionGone: () => void,
   ) {
     const { participantNumber } = data;
     this.number = participantNumber;
@@ -43,6 +47,7 @@ export class Participant {
       logger.livekit.error(`${this.tag} No se pudo entrar en la sala:`, error);
       await room.leave();
       if (isForeignAddress(error)) this.show({ status: 'disconnected' });
+      else if (isRefused(error)) this.giveUp();
       else this.joinLater(retryCount);
     }
   }
@@ -73,7 +78,14 @@ export class Participant {
     logger.livekit.warn(`${this.tag} Fuera de la sala:`, reason);
     this.show({ status: 'disconnected' });
     void this.room?.leave();
-    if (!FINAL_REASONS.includes(reason)) this.joinLater(0);
+    if (FINAL_REASONS.includes(reason)) this.giveUp();
+    else this.joinLater(0);
+  }
+
+  private giveUp(): void {
+    if (this.isOver) return;
+    this.show({ status: 'disconnected' });
+    this.onSessionGone();
   }
 
   private joinLater(retryCount: number): void {
@@ -91,6 +103,10 @@ export class Participant {
   private get tag(): string {
     return `[ParticipantWindow] P${this.number}`;
   }
+}
+
+function isRefused(error: unknown): boolean {
+  return error instanceof Error && Reflect.get(error, 'reason') === NOT_ALLOWED;
 }
 
 /** The same address would be refused again. */

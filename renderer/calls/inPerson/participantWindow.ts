@@ -31,7 +31,8 @@ function startParticipant(): () => void {
   ];
   void readParticipantData().then((data) => {
     if (isOver || !data) return;
-    participant = new Participant(data, desktop.sendParticipantStatus);
+    // The screen hears of the window's end, and ends the session for both.
+    participant = new Participant(data, desktop.sendParticipantStatus, () => window.close());
     void participant.join();
   });
 
