@@ -99,8 +99,10 @@ export class AiCall {
     if (call) void close(call);
   };
 
-  endWithPage = (): void => {
+  /** The page may be gone before an answer comes, or live on unseen. */
+  endWithWindow = (): void => {
     if (this.call?.sala) endAiCallWithPage(this.call.sala);
+    void this.colgar();
   };
 
   private async join(call: RunningCall, opened: OpenedAiCall): Promise<void> {

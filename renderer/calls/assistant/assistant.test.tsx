@@ -81,6 +81,15 @@ it('hears the assistant, shows what both say, and ends at the service', async ()
   expect([service.count(END), room.state, lines()]).toEqual([1, 'disconnected', said]);
 });
 
+it('listens to nobody behind a closed window, though the page lives on', async () => {
+  await screen.press(aiCall.call);
+  await screen.reads(aiCall.listening);
+  await act(async () => dispatchEvent(new Event('beforeunload', { cancelable: true })));
+  await screen.reads(aiCall.subtitle);
+  expect(service.count(END)).toBeGreaterThan(0);
+  expect(FakeRoom.opened[0]?.state).toBe('disconnected');
+});
+
 it('ends a call that opens only after the person has hung up', async () => {
   let answer = (_reply: Reply) => {};
   service.replies[OPEN] = () => new Promise<Reply>((resolve) => (answer = resolve));

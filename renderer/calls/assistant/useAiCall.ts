@@ -11,9 +11,12 @@ export function useAiCall(): AiCallControls {
   const [state, setState] = useState(NO_AI_CALL);
   const [call] = useState(() => new AiCall(setState));
   useEffect(() => {
-    addEventListener('pagehide', call.endWithPage);
+    // The first also comes when the close button only hides the window: nobody would see there that the
+    // assistant still listens.
+    const events = ['beforeunload', 'pagehide'];
+    for (const event of events) addEventListener(event, call.endWithWindow);
     return () => {
-      removeEventListener('pagehide', call.endWithPage);
+      for (const event of events) removeEventListener(event, call.endWithWindow);
       call.leave();
     };
   }, [call]);
