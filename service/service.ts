@@ -60,6 +60,7 @@ export interface ServiceOptions extends Partial<CallTimes> {
   confirmEmailAfterMs?: number;
   tokenLifetimeSeconds?: number;
   guestPassLifetimeMs?: number;
+  assistantLimitMs?: number;
   untranslatedLimitMs?: number;
   /** How long a recording stays in each state on its way to its minutes. */
   jobStepMs?: number;
@@ -75,6 +76,7 @@ const CONFIRM_EMAIL_AFTER_MS = 4000;
 const TOKEN_LIFETIME_SECONDS = 90 * 24 * 3600;
 const RING_LIMIT_MS = 60_000;
 const ABSENCE_LIMIT_MS = 20_000;
+const ASSISTANT_LIMIT_MS = 30 * 60_000;
 const GUEST_PASS_LIFETIME_MS = 12 * 3_600_000;
 const UNTRANSLATED_LIMIT_MS = 3_600_000;
 const JOB_STEP_MS = 900;
@@ -127,6 +129,7 @@ export async function startService(options: ServiceOptions) {
     avatarOf: (user) => pictures.addressOf(user.picture_id),
     ringLimitMs: options.ringLimitMs ?? RING_LIMIT_MS,
     absenceLimitMs,
+    assistantLimitMs: options.assistantLimitMs ?? ASSISTANT_LIMIT_MS,
   });
   const sendMail = options.sendMail ?? printLetter;
   const meetings = createMeetings({

@@ -118,10 +118,14 @@ export async function startTestService(options: TestServiceOptions = {}) {
     drain: (notice: Parameters<typeof service.drain>[0]) => service.drain(notice),
 
     /** Ends the service for `whileDown` and starts it again with the same data and address. */
-    async restart(whileDown: () => Promise<void> | void = () => {}): Promise<void> {
+    async restart(
+      whileDown: () => Promise<void> | void = () => {},
+      changes: TestServiceOptions = {},
+    ): Promise<void> {
       await service.close();
       await whileDown();
-      service = await startService({ ...settings, port: Number(new URL(origin).port) });
+      const port = Number(new URL(origin).port);
+      service = await startService({ ...settings, port, ...changes });
     },
 
     async close(): Promise<void> {

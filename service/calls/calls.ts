@@ -10,6 +10,7 @@ interface Needs extends CallTimes {
   data: Data;
   rooms: CallRooms;
   events: Events;
+  assistantLimitMs: number;
   avatarOf(user: User): string | null;
 }
 

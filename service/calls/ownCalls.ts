@@ -5,8 +5,6 @@ import type { CallRooms } from './callRooms';
 import type { Device } from './device';
 import { type CallTimes, createTimers, RETURN_TIME_MS } from './timers';
 
-const ASSISTANT_LIMIT_MS = 30 * 60_000;
-
 interface OwnCall {
   id: string;
   kind: 'in-person' | 'assistant';
@@ -18,12 +16,16 @@ interface OwnCall {
 interface Needs extends Pick<CallTimes, 'absenceLimitMs'> {
   data: Data;
   rooms: CallRooms;
+  /** How long somebody can talk with the assistant. */
+  assistantLimitMs: number;
 }
 
 export type OwnCalls = ReturnType<typeof createOwnCalls>;
 
 /** Calls with nobody from outside: of two people at one computer, or with the assistant. */
-export function createOwnCalls({ data: { calls }, rooms, absenceLimitMs }: Needs) {
+export function createOwnCalls(needs: Needs) {
+  const { rooms, absenceLimitMs, assistantLimitMs } = needs;
+  const { calls } = needs.data;
   const live = new Map<string, OwnCall>();
   const timers = createTimers();
 
@@ -83,7 +85,7 @@ export function createOwnCalls({ data: { calls }, rooms, absenceLimitMs }: Needs
 
     startWithAssistant(device: Device, language: string) {
       const call = start('assistant', device);
-      timers.later(call.id, ASSISTANT_LIMIT_MS, () => end(call));
+      timers.later(call.id, assistantLimitMs, () => end(call));
       rooms.joinAssistant(call.room, language);
       const pass = rooms.pass({
         room: call.room,
@@ -92,7 +94,7 @@ export function createOwnCalls({ data: { calls }, rooms, absenceLimitMs }: Needs
         spokenLanguage: language,
         listenLanguage: language,
       });
-      return { call, pass, endsAt: new Date(Date.now() + ASSISTANT_LIMIT_MS) };
+      return { call, pass, endsAt: new Date(Date.now() + assistantLimitMs) };
     },
 
     /** By the call's id, or by the name of its room. */

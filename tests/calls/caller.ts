@@ -13,11 +13,15 @@ import { startTavio, type Tavio } from '../tavio';
 
 /** Speech travels through mobile networks and crowded computers. */
 const PATIENCE = { timeout: 30_000, interval: 200 };
+/** Whoever is gone without a word keeps their place for 20 s. */
+export const LONG_PATIENCE = { timeout: 60_000, interval: 200 };
 const TEXTS = { de, es, fr };
 
 interface ListeningPage extends Window {
   /** Everything that plays in this window, or did. */
   players: HTMLAudioElement[];
+  /** Every microphone and camera that this window has opened. */
+  openedDevices: MediaStreamTrack[];
 }
 declare const window: ListeningPage & typeof globalThis;
 
@@ -35,17 +39,38 @@ export async function startCaller(
   const tavio: Tavio = await startTavio({ apiOrigin, env: { TAVIO_MICRO_FALSO: speech } });
   const main = await tavio.page();
   await Promise.all([main.evaluate(keepPlayers), main.context().addInitScript(keepPlayers)]);
-  // The window speaks the computer's language until somebody has signed in.
-  await main.locator('input[type=email]').fill(email);
-  await main.locator('input[type=password]').fill(password);
-  await main.keyboard.press('Enter');
   const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+  async function signIn(): Promise<void> {
+    // The window speaks the computer's language until somebody has signed in.
+    await main.locator('input[type=email]').fill(email);
+    await main.locator('input[type=password]').fill(password);
+    await main.keyboard.press('Enter');
+    await main.getByRole('link', { name: texts.tabs.account }).waitFor();
+  }
+  await signIn();
+  const windowsOf = (role: string) =>
+    main
+      .context()
+      .pages()
+      .filter((page) => new URL(page.url()).searchParams.has(role));
 
   return {
     texts,
     main,
     window: tavio.page,
     callWindow: () => tavio.page('callWindow'),
+    closeCallWindow: () =>
+      main.evaluate(() => Reflect.get(window, 'desktopApi').callWindow.close()),
+    /** Waits until there is no window of a call. */
+    hasNoCallWindow: () => expect.poll(() => windowsOf('callWindow').length, LONG_PATIENCE).toBe(0),
+    /** Those through which two people at this computer take part. */
+    hiddenWindows: () => windowsOf('participantWindow'),
+
+    signIn,
+    async signOut(): Promise<void> {
+      await main.getByRole('link', { name: texts.tabs.account }).click();
+      await button(main, texts.account.sections.logout).click();
+    },
     /** As a crash does. */
     kill: () => void tavio.process.kill('SIGKILL'),
     async quit(): Promise<void> {
@@ -70,6 +95,10 @@ export async function startCaller(
     /** The names of the devices from which this window is heard. */
     hearsWith: (page: Page) => page.evaluate(namesOfSpeakers),
 
+    /** Whether this window still has a microphone open, or a camera. */
+    isListenedTo: (page: Page) =>
+      page.evaluate(() => window.openedDevices.some(({ readyState }) => readyState === 'live')),
+
     /** Waits until so many pictures move, the person's own included. */
     async sees(page: Page, count: number): Promise<void> {
       await expect.poll(() => page.evaluate(countMovingPictures), PATIENCE).toBe(count);
@@ -85,6 +114,15 @@ export function keepPlayers(): void {
     const element = createElement.call(document, name, options);
     if (element instanceof HTMLAudioElement) window.players.push(element);
     return element;
+  };
+  window.openedDevices = [];
+  // A blank page has no devices.
+  if (!window.isSecureContext) return;
+  const { getUserMedia } = MediaDevices.prototype;
+  MediaDevices.prototype.getUserMedia = async function (wishes) {
+    const stream = await getUserMedia.call(this, wishes);
+    window.openedDevices.push(...stream.getTracks());
+    return stream;
   };
 }
 

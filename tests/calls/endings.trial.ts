@@ -1,11 +1,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { openLine } from '../faults/line';
+import { areFree } from './areFree';
 import { type Caller, startCaller } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
-
-/** Whoever is gone without a word keeps their place for 20 s. */
-const PATIENCE = { timeout: 60_000, interval: 200 };
 
 let callers: TwoCallers;
 let line: Awaited<ReturnType<typeof openLine>>;
@@ -27,14 +25,10 @@ afterAll(async () => {
   line?.close();
 });
 
-const callWindows = ({ main }: Caller) =>
-  main
-    .context()
-    .pages()
-    .filter((page) => new URL(page.url()).searchParams.has('callWindow'));
-const isFree = (caller: Caller) => expect.poll(() => callWindows(caller).length, PATIENCE).toBe(0);
-const closeWindow = ({ main }: Caller) =>
-  main.evaluate(() => Reflect.get(window, 'desktopApi').callWindow.close());
+async function isOver(...people: Caller[]): Promise<void> {
+  await Promise.all(people.map((person) => person.hasNoCallWindow()));
+  await areFree(callers.service, ...callers.users);
+}
 
 describe.each([
   ['call', 'callTo'],
@@ -63,14 +57,14 @@ describe.each([
     ],
     ['is given up', async () => hangUp(ana, await ring())],
     ['is not answered', ring],
-    ['loses its window while it rings', async () => ring().then(() => closeWindow(ana))],
+    ['loses its window while it rings', async () => ring().then(ana.closeCallWindow)],
     ['is ended by the caller', async () => talk().then(([anas]) => hangUp(ana, anas))],
     ['is ended by the other side', async () => talk().then(([, bens]) => hangUp(ben, bens))],
-    ['loses its window', async () => talk().then(() => closeWindow(ben))],
+    ['loses its window', async () => talk().then(ben.closeCallWindow)],
     ['loses the service', async () => talk().then(() => callers.service.restart())],
   ])('ends for both when it %s', async (_cause, end) => {
     await end();
-    await Promise.all([isFree(ana), isFree(ben)]);
+    await isOver(ana, ben);
     await expect.poll(() => ben.main.getByText(ben.texts.incomingCall.accept).count()).toBe(0);
   });
 
@@ -84,27 +78,36 @@ describe.each([
     expect(bens.isClosed()).toBe(false);
 
     line.set('cut');
-    await isFree(ben);
+    await isOver(ben);
     await anas.getByText(ana.texts.call.reconnecting).waitFor();
     await hangUp(ana, anas);
-    await isFree(ana);
+    await ana.hasNoCallWindow();
     line.set('open');
   });
 
-  it.each<[string, () => unknown]>([
-    ['is gone without a word', () => ben.kill()],
+  it.each<[string, () => unknown, () => Promise<void>]>([
+    [
+      'is gone without a word',
+      () => ben.kill(),
+      async () => {
+        await ben.quit();
+        ben = await startCaller(callers.service.origin, callers.users[1], 'fr');
+      },
+    ],
+    ['signs out', () => ben.signOut(), () => ben.signIn()],
     [
       'has signed this computer out from another one',
       () => {
         const [, { token }] = callers.users;
         return callers.service.request('POST', '/api/sessions/close-others', { token, body: {} });
       },
+      () => ben.signIn(),
     ],
-  ])('ends for the one when the other %s', async (_cause, leave) => {
+  ])('ends for the one when the other %s', async (_cause, leave, comeBack) => {
     await talk();
     await leave();
-    await isFree(ana);
-    await ben.quit();
-    ben = await startCaller(callers.service.origin, callers.users[1], 'fr');
+    await isOver(ana);
+    await comeBack();
+    await ben.hasNoCallWindow();
   });
 });

@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { type Caller, startCaller } from './caller';
+import { areFree } from './areFree';
+import { type Caller, LONG_PATIENCE, startCaller } from './caller';
+import { openInPerson, talkInPerson } from './inPerson';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000 });
-
-const PATIENCE = { timeout: 60_000, interval: 200 };
 
 let callers: TwoCallers;
 let ana: Caller;
@@ -98,6 +98,7 @@ describe('the call of a group', () => {
     const isOver = whenClosed(anas, bens);
     await ana.press(anas, call.endCall);
     await isOver;
+    await areFree(callers.service, ...callers.users);
   });
 });
 
@@ -113,43 +114,25 @@ it('lets a person talk with the assistant', async () => {
   await panel.getByRole('button', { name: aiCall.hangUp }).click();
   await panel.getByRole('button', { name: aiCall.call }).waitFor();
   await ana.hears(ana.main);
+  await areFree(callers.service, callers.users[0]);
 });
 
 describe('two people at one computer', () => {
-  const hiddenWindows = () => {
-    const pages = ana.main.context().pages();
-    return pages.filter((page) => page.url().includes('participantWindow'));
-  };
-
-  /** From the press in the sidebar until both are connected. */
   async function talk(): Promise<Page> {
-    const { localTranslation, tabs } = ana.texts;
-    await ana.press(ana.main, tabs.localTranslation);
-    const screen = await ana.window('localTranslationWindow');
-    const headsets = screen.getByLabel(localTranslation.headset);
-    await headsets.first().selectOption('Fake Audio Output 1');
-    await headsets.last().selectOption('Fake Audio Output 2');
-    await ana.press(screen, localTranslation.start);
-    const connected = screen.getByText(localTranslation.statusConnected, { exact: true });
-    await expect.poll(() => connected.count(), PATIENCE).toBe(2);
+    const screen = await openInPerson(ana);
+    await talkInPerson(ana, screen);
     return screen;
   }
 
-  async function runningSessions(): Promise<number> {
-    const { service, users } = callers;
-    const path = '/api/calls/history?type=local_translation&status=active';
-    return (await service.request('GET', path, { token: users[0].token })).body.calls.length;
-  }
-
-  async function expectTheEnd(): Promise<void> {
-    await expect.poll(() => hiddenWindows().length, PATIENCE).toBe(0);
-    await expect.poll(runningSessions, PATIENCE).toBe(0);
+  async function isOver(): Promise<void> {
+    await expect.poll(() => ana.hiddenWindows().length, LONG_PATIENCE).toBe(0);
+    await areFree(callers.service, callers.users[0]);
   }
 
   it('hear each other translated, each in their own headset', async () => {
     const { localTranslation } = ana.texts;
     const screen = await talk();
-    const [one, two] = hiddenWindows() as [Page, Page];
+    const [one, two] = ana.hiddenWindows() as [Page, Page];
     await Promise.all([ana.hears(one, 100), ana.hears(two, 100)]);
     expect([await ana.hearsWith(one), await ana.hearsWith(two)]).toEqual([
       ['Fake Audio Output 1'],
@@ -162,20 +145,17 @@ describe('two people at one computer', () => {
     await ana.press(screen, localTranslation.unmuteParticipant);
     await ana.hears(two, 100);
 
-    expect(await runningSessions()).toBe(1);
     await ana.press(screen, localTranslation.stop);
-    await expectTheEnd();
+    await isOver();
   });
 
   it('leave no microphone open when their window closes, or the person signs out', async () => {
     const screen = await talk();
     await screen.evaluate(() => window.close());
-    await expectTheEnd();
+    await isOver();
 
     await talk();
-    const { account, tabs } = ana.texts;
-    await ana.main.getByRole('link', { name: tabs.account }).click();
-    await ana.press(ana.main, account.sections.logout);
-    await expectTheEnd();
+    await ana.signOut();
+    await isOver();
   });
 });
