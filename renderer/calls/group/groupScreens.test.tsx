@@ -141,6 +141,19 @@ it.each([
   expect(container.textContent).toBe('at /');
 });
 
+it.each<[string, object, number]>([
+  ['somebody has come', { body: { participants: [{ odoo_id: 'ana' }, BEN] } }, 1],
+  ['the call has ended', { status: 404 }, 0],
+])('finds out after a break that %s', async (_what, reply, windows) => {
+  await open(WaitingForGroupCall);
+  await vi.waitFor(() => expect(groupCallStore.getState().callState).toBe('waiting'));
+  service.replies['GET /calls/group/s1/status'] = reply;
+  service.replies['GET /calls/group/s1/participants'] = reply;
+  await hear('connect', {});
+  await reads('at /');
+  expect(openWindow).toHaveBeenCalledTimes(windows);
+});
+
 it('opens no call for somebody who hangs up while its window opens', async () => {
   let opened = (_answer: object) => {};
   openWindow.mockReturnValueOnce(

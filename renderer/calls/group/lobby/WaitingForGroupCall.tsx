@@ -7,7 +7,7 @@ import { showErrorNotice } from '../../../core/notices';
 import { currentAccountId } from '../../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
 import { groupCallService } from '../../api';
-import { groupNameOf } from '../groupCallState';
+import { groupNameOf, participantId } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
 import { leaveOrForget, openGroupCallWindow } from '../openGroupCallWindow';
 import { GroupCallLobby } from './GroupCallLobby';
@@ -87,10 +87,22 @@ export function WaitingForGroupCall() {
   useEffect(() => {
     if (callState === 'connected') void goToCall();
   }, [callState]);
+  /** Nobody tells again who came, or that the call ended, while the connection was gone. */
+  const catchUp = useEffectEvent(async () => {
+    if (!callSessionId) return;
+    const status = await groupCallService.getGroupCallStatus(callSessionId);
+    const isOver = !status.success && status.status === 404;
+    const people = isOver ? [] : await groupCallService.getActiveParticipants(callSessionId);
+    if (!isShown.current || isGoingToCall.current) return;
+    const others = people.map(participantId).filter((id) => id && id !== currentAccountId());
+    if (isOver) navigate('/');
+    else if (others.length > 0) void goToCall();
+  });
   // Somebody may come while the answer to the own join is still on its way.
   useEffect(
     () =>
       addListeners<MessagingEvents>(messagingSocketService, {
+        connect: () => void catchUp(),
         group_call_participant_joined({ group_id, user_id, odoo_id }) {
           const isOther = String(user_id || odoo_id) !== currentAccountId();
           if (group_id === groupId && isOther) void goToCall();
