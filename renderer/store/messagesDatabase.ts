@@ -21,6 +21,9 @@ const UNREAD_COUNT = `(
 
 const PENDING_GIVEN_UP_AFTER_MS = 5 * 60_000;
 
+/** Every window's requests wait for a statement to end: tens of thousands of rows would hold them up. */
+const READ_AT_A_TIME = 500;
+
 /** A conversation as the pages know it. */
 export interface StoredConversation extends Omit<ConversationRow, 'is_group'> {
   is_group: boolean;
@@ -327,13 +330,21 @@ export class MessagesDatabase {
   async markConversationAsRead(id: string, until = Number.MAX_SAFE_INTEGER): Promise<void> {
     const db = accountDatabase();
     const failure = 'Error marking conversation as read';
-    await attempt(failure, () =>
-      db.run(
-        `UPDATE messages SET read = 1, delivered = 1
-        WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND sent_at <= ?`,
-        [id, until],
-      ),
-    );
+    let changes: number;
+    do {
+      const answer = await attempt(failure, () =>
+        db.run(
+          `UPDATE messages SET read = 1, delivered = 1
+          WHERE rowid IN (
+            SELECT rowid FROM messages
+            WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND sent_at <= ?
+            LIMIT ${READ_AT_A_TIME}
+          )`,
+          [id, until],
+        ),
+      );
+      changes = answer.success ? answer.data.changes : 0;
+    } while (changes === READ_AT_A_TIME);
     await attempt(failure, () =>
       db.run(`UPDATE conversations SET unread_count = ${UNREAD_COUNT} WHERE id = ?`, [id]),
     );

@@ -216,8 +216,23 @@ describe('a conversation', () => {
       database.all(`EXPLAIN QUERY PLAN ${sql}`, values).map(({ detail }) => String(detail)),
     );
     const ofMessages = plans.filter((step) => step.includes(' messages '));
-    expect(ofMessages).toHaveLength(5);
-    for (const step of ofMessages) expect(step).toContain('(conversation_id=?');
+    expect(ofMessages).toHaveLength(6);
+    for (const step of ofMessages) expect(step).toMatch(/\((conversation_id|rowid)=\?/);
+  });
+
+  it('is read in steps when it is long, and others ask in between', async () => {
+    const { database } = store;
+    await receive('m1');
+    database.run(
+      `WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers LIMIT 1500)
+      INSERT INTO messages (id, conversation_id, sender_id, receiver_id, text, sent_at)
+      SELECT 'more ' || n, 'ana_bea', 'bea', 'ana', '', n FROM numbers`,
+      [],
+    );
+    const run = vi.spyOn(database, 'run');
+    await messages.markConversationAsRead('ana_bea');
+    expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
+    for (const { value } of run.mock.results) expect(value.changes).toBeLessThan(1000);
   });
 
   it('is read, emptied and deleted', async () => {
