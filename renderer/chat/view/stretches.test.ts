@@ -19,5 +19,5 @@ it('keeps every row in its stretch when others come before and after it', () => 
 
   const stretches = divide(rows(20, 300));
   expect(new Set(stretches.map(({ number }) => number)).size).toBe(stretches.length);
-  expect(Math.max(...stretches.map((stretch) => stretch.rows.length))).toBe(50);
+  expect(Math.max(...stretches.map((stretch) => stretch.rows.length))).toBe(10);
 });

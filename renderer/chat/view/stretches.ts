@@ -1,5 +1,5 @@
-/** So many rows were enough for the engine to pass over the rest of thousands. */
-const LENGTH = 50;
+/** Longer ones take too long to draw when they come into sight; of shorter ones there are too many. */
+const LENGTH = 10;
 
 export interface Stretch<Row> {
   number: number;
