@@ -18,6 +18,11 @@ export function normalizeMeetingCode(text: string): string | undefined {
   return digits.length === 9 ? digits : undefined;
 }
 
+/** Six letters and digits, also when they were copied with the blank before them. */
+export function normalizePasscode(text: string): string {
+  return text.replace(/\s/g, '').toUpperCase().slice(0, 6);
+}
+
 /** What lets an invited person into the meeting of a link. */
 export function parseInviteToken(text: string): string | undefined {
   const token = text.match(/[?&]t=([^&\s]+)/)?.[1];

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { normalizePasscode } from '../../core/meetings';
 import { Input } from '../../core/ui';
 import './PasscodeField.css';
 
@@ -16,10 +17,9 @@ export function PasscodeField({ value, onChange, error }: PasscodeFieldProps) {
       label={t('meetings.share.passcode')}
       className="meeting-code-input"
       value={value}
-      onChange={(event) => onChange(event.target.value.toUpperCase())}
+      onChange={(event) => onChange(normalizePasscode(event.target.value))}
       error={error}
       placeholder="K7M2QF"
-      maxLength={6}
       autoComplete="off"
       spellCheck={false}
       autoFocus

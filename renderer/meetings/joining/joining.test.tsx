@@ -80,7 +80,9 @@ it('asks for a passcode only once the meeting wants one, and leads on with it', 
   service.joinMeeting.mockResolvedValue({ success: false, error: 'BAD_PASSCODE' });
   await screen.press(enter);
   expect(screen.text()).not.toContain(meetings.errors.wrongPasscode);
-  await screen.type(meetings.share.passcode, 'k7m2qf');
+  // As copied from an invitation.
+  await screen.type(meetings.share.passcode, ' k7m2qf ');
+  expect(screen.find(meetings.share.passcode).value).toBe('K7M2QF');
   await screen.press(enter);
   expect(screen.text()).toContain(meetings.errors.wrongPasscode);
 

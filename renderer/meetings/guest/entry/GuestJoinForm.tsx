@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { normalizePasscode } from '../../../core/meetings';
 import { Button, Input, MediaPreview, useMediaPreview, VoiceGenderPicker } from '../../../core/ui';
 import { type GuestMeetingInfo, readGuestChoices } from '../api';
 import { GuestHeader } from '../GuestHeader';
@@ -102,9 +103,8 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
               label={t('meetings.share.passcode')}
               className="guest-passcode"
               value={passcode}
-              onChange={(event) => setPasscode(event.target.value.toUpperCase())}
+              onChange={(event) => setPasscode(normalizePasscode(event.target.value))}
               placeholder="K7M2QF"
-              maxLength={6}
               autoComplete="off"
               spellCheck={false}
               dir="ltr"
