@@ -251,6 +251,44 @@ it('counts nothing as unread that is older than what somebody has read', async (
   await expect.poll(unread).toBe(1);
 });
 
+it('shows everybody the same order, and takes nothing that could pass for something else', async () => {
+  const [{ meeting }, other] = [await plan({ invite_users: [ben.id] }), await plan()];
+  const [anas, bens] = [await open(ana), await open(ben)];
+  const [hers, his] = [message(meeting.id, 'Hola'), message(meeting.id, 'Salut')];
+  const heard = { ana: [] as string[], ben: [] as string[] };
+  anas.on('new_message', ({ id }) => heard.ana.push(id));
+  bens.on('new_message', ({ id }) => heard.ben.push(id));
+  const startedAt = Date.now();
+  anas.emit('send_message', hers);
+  bens.emit('send_message', { ...his, sent_at: 0 });
+  await expect.poll(() => heard.ana.length).toBe(2);
+  await expect.poll(() => heard.ben).toEqual(heard.ana);
+  const history = `/messaging/meetings/${meeting.id}/messages`;
+  // Whoever says that they wrote first stands no higher for it.
+  for (const { sent_at } of (await ask(ben, 'GET', history)).body.messages) {
+    expect(sent_at).toBeGreaterThanOrEqual(startedAt);
+  }
+
+  const form = new FormData();
+  form.set('file', new File(['secret'], 'note.txt'));
+  form.set('message_type', 'document');
+  form.set('meeting_id', other.meeting.id);
+  const foreign = (await ask(ana, 'POST', '/files/upload', form)).body.file_id;
+  for (const [harm, error] of [
+    [{ id: hers.id }, 'duplicate_id'],
+    [{ id: 'x'.repeat(65) }, 'bad_id'],
+    [{ id: { toString: 1 } }, 'bad_id'],
+    [{ file_id: foreign }, 'not_in_meeting'],
+    [{ link_preview: { thumbnail_file_id: foreign } }, 'not_in_meeting'],
+    [{ text: 'x'.repeat(1_000_001) }, 'message_too_large'],
+  ] as const) {
+    const refused = next(bens, 'message_error');
+    bens.emit('send_message', { ...message(meeting.id, 'x'), ...harm });
+    expect((await refused).error).toBe(error);
+  }
+  expect((await ask(ana, 'GET', history)).body.messages).toHaveLength(2);
+});
+
 it('lets who leads a meeting take away what others wrote, and the others only their own', async () => {
   const { meeting } = await plan({ invite_users: [ben.id] });
   const [anas, bens] = [await open(ana), await open(ben)];

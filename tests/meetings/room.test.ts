@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { Caller } from '../calls/caller';
@@ -7,6 +8,8 @@ import { joinByCode, openMeetings } from './entering';
 
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
+
+const PICTURE = fileURLToPath(new URL('../camera/person.png', import.meta.url));
 
 let callers: TwoCallers;
 let ana: Caller;
@@ -62,6 +65,9 @@ it('carries what people write to each other beside the pictures', async () => {
   await choose(ana.main, 'Oui, tout de suite', chat.remove);
   await message(bensRoom, 'Oui, tout de suite').waitFor({ state: 'detached' });
 
+  await bensRoom.locator('input[type=file]').setInputFiles(PICTURE);
+  const { image } = ana.texts.chat.messageTypes;
+  await ana.main.getByRole('log').getByRole('button', { name: image }).locator('img').waitFor();
   const plan = { name: 'plan.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') };
   await bensRoom.locator('input[type=file]').setInputFiles(plan);
   await message(ana.main, 'plan.pdf').waitFor();
@@ -81,4 +87,10 @@ it('lets who leads the meeting have somebody lead it, too', async () => {
   await ana.main.getByText(people.copresenter).waitFor();
   await ben.press(bensRoom, ben.texts.call.people.hint);
   await bensRoom.getByText(ben.texts.call.people.organizer).waitFor();
+});
+
+it('leaves nothing to see of who closes the window', async () => {
+  await bensRoom.evaluate(() => window.close());
+  await ana.main.getByText(`${ana.texts.meetings.details.participants}: 1`).waitFor();
+  await expect.poll(() => ana.main.locator('video').count()).toBe(1);
 });
