@@ -105,16 +105,18 @@ it('lets people correct their own new texts, and those who lead take away anythi
     message('theirs', now),
     message('mine', now, 'me'),
     message('old', old, 'me'),
+    { ...message('by another clock', old, 'me'), heardAt: now },
     { ...message('file', now, 'me'), attachment: file },
   ]);
   const allowed = (can: 'canEdit' | 'canDelete') => {
     const { adapter } = shown.current;
     return adapter.items.filter((item) => adapter[can](item)).map(({ id }) => id);
   };
-  expect(allowed('canEdit')).toEqual(['mine']);
-  expect(allowed('canDelete')).toEqual(['theirs', 'mine', 'old', 'file']);
+  expect(allowed('canEdit')).toEqual(['mine', 'by another clock']);
+  const own = ['mine', 'old', 'by another clock', 'file'];
+  expect(allowed('canDelete')).toEqual(['theirs', ...own]);
   await rerender({ who: { rol: 'attendee', esInvitado: false } });
-  expect(allowed('canDelete')).toEqual(['mine', 'old', 'file']);
+  expect(allowed('canDelete')).toEqual(own);
   await tell('meeting_participant_permissions', { participant_identity: 'me', chat: false });
   expect([allowed('canEdit'), allowed('canDelete')]).toEqual([[], []]);
   await unmount();

@@ -18,7 +18,9 @@ export function parseLiveMeetingMessage(
 ): MeetingChatMessage | null {
   const fields = asRecord(payload);
   if (fields.conversation_type !== 'meeting' || fields.meeting_id !== meetingId) return null;
-  return readMessage(fields, meetingId, Date.now());
+  const heardAt = Date.now();
+  const message = readMessage(fields, meetingId, heardAt);
+  return message && { ...message, heardAt };
 }
 
 /** Null also for a message that was deleted. */

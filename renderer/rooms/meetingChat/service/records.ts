@@ -8,7 +8,10 @@ export interface MeetingChatMessage {
   author: { id: string; name: string; kind: 'user' | 'guest' };
   /** Empty for a file alone. */
   text: string;
+  /** By the service's clock. */
   sentAt: number;
+  /** By this computer's clock, of a message that came while the chat was open. */
+  heardAt?: number;
   state: 'sent';
   repliedToId: string | null;
   attachment?: MeetingChatAttachment;
