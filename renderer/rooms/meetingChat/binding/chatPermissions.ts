@@ -2,12 +2,14 @@ import { useEffect, useMemo, useState } from 'react';
 import {
   isAllowedByControl,
   type MeetingControl,
+  type MeetingRole,
   type MeetingStanding,
   parseMeetingControl,
 } from '../../../core/meetings';
 import { asRecord } from '../../../core/net';
 import { addListeners, messagingSocketService } from '../../../core/sockets';
 import { parsePermissionEvent } from '../../screen/people/roomEvents';
+import type { RoomSession } from '../../session';
 
 export interface ChatPermissions {
   canWrite: boolean;
@@ -66,6 +68,26 @@ export function useChatPermissions(
         : meetingChatPermissions({ canWrite, canAttach }, decisions, { rol, esInvitado }),
     [canWrite, canAttach, decisions, rol, esInvitado],
   );
+}
+
+type Entry = Pick<
+  RoomSession,
+  'myRole' | 'soyInvitado' | 'canChat' | 'canAttachFiles' | 'chatControl' | 'filesControl'
+>;
+
+/** As at the join, but where the person's role decides it and has changed since. */
+export function chatPermissionsOfRoom(session: Entry, rol: MeetingRole): ChatPermissions {
+  const { myRole, soyInvitado: esInvitado, chatControl, filesControl } = session;
+  const isAllowed = (atEntry: boolean, controls: (MeetingControl | undefined)[]) => {
+    const byRole = (role: MeetingRole) =>
+      controls.every((control) => isAllowedByControl(control, { rol: role, esInvitado }));
+    return byRole(rol) === byRole(myRole) ? atEntry : byRole(rol);
+  };
+  return {
+    canWrite: isAllowed(session.canChat, [chatControl]),
+    // Whoever can't write can't share files, either.
+    canAttach: isAllowed(session.canAttachFiles, [chatControl, filesControl]),
+  };
 }
 
 export function meetingChatPermissions(

@@ -1,4 +1,8 @@
-export { type ChatPermissions, meetingChatPermissions } from './chatPermissions';
+export {
+  type ChatPermissions,
+  chatPermissionsOfRoom,
+  meetingChatPermissions,
+} from './chatPermissions';
 export { MEETING_EDIT_WINDOW_MS } from './messageRights';
 export { type MeetingChat, useMeetingChat } from './useMeetingChat';
 export {

@@ -1,9 +1,10 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { MeetingStanding } from '../../../core/meetings';
+import type { MeetingControl, MeetingRole, MeetingStanding } from '../../../core/meetings';
 import { messagingSocketService } from '../../../core/sockets';
 import { renderHook } from '../../../core/testing';
 import { type MeetingChatMessage, MeetingChatService } from '../service';
+import { chatPermissionsOfRoom } from './chatPermissions';
 import { useMeetingChat } from './useMeetingChat';
 import { useMeetingChatAdapter } from './useMeetingChatAdapter';
 
@@ -92,6 +93,18 @@ it('follows who may write: the personâ€™s own exception first, then the meetingâ
   await tell('meeting_participant_permissions', { participant_identity: 'me', chat: null });
   expect(rights()).toEqual([false, false]);
   await unmount();
+});
+
+it.each<
+  [control: MeetingControl, atEntry: boolean, before: MeetingRole, now: MeetingRole, can: boolean]
+>([
+  ['organizer', false, 'attendee', 'copresenter', true],
+  ['organizer', true, 'copresenter', 'attendee', false],
+  // Somebody has closed the chat for this person alone.
+  ['everyone', false, 'attendee', 'copresenter', false],
+])('goes by a new role where "%s" may write', (chatControl, canChat, myRole, now, can) => {
+  const session = { chatControl, canChat, canAttachFiles: canChat, myRole, soyInvitado: false };
+  expect(chatPermissionsOfRoom(session, now)).toEqual({ canWrite: can, canAttach: can });
 });
 
 it('lets people correct their own new texts, and those who lead take away anything', async () => {

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import {
+  chatPermissionsOfRoom,
   type MeetingChat,
   type MeetingChatAdapter,
   useMeetingChat,
@@ -20,12 +21,12 @@ const Chat = createContext<OpenRoomChat | null>(null);
  */
 export function RoomChatProvider({ state, children }: { state: RoomState; children: ReactNode }) {
   const { props, panel, people, isGuest } = state;
-  const { canChat, canAttachFiles, myIdentity } = props.session;
+  const { myIdentity } = props.session;
   const chat = useMeetingChat(
     props.meetingId,
     myIdentity,
     panel.shown === 'chat',
-    { canWrite: canChat !== false, canAttach: canAttachFiles !== false },
+    chatPermissionsOfRoom(props.session, people.miPapel),
     { rol: people.miPapel, esInvitado: isGuest },
   );
   const adapter = useMeetingChatAdapter(chat, props.meetingId, myIdentity, people.miPapel);
