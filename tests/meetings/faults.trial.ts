@@ -56,6 +56,13 @@ const closeWindow = () => anasRoom.evaluate(() => window.close());
 const pressLast = (name: string) => ana.press(anasRoom, name).catch(() => {});
 const isOut = () => expect.poll(() => anasRoom.isClosed(), PATIENCE).toBe(true);
 
+async function loseNetwork(state: 'cut' | 'deaf', ms: number): Promise<void> {
+  line.set(state);
+  await anasRoom.waitForTimeout(ms);
+  await anasRoom.getByText(ana.texts.meetings.room.reconnecting).waitFor();
+  line.set('open');
+}
+
 async function together(): Promise<void> {
   await Promise.all([ana.sees(anasRoom, 2), ben.sees(bensRoom, 2)]);
   await Promise.all([ana.hears(anasRoom, 10, 100), ben.hears(bensRoom, 10, 100)]);
@@ -70,15 +77,9 @@ async function isBenAlone(): Promise<void> {
 
 it.each<[string, () => unknown]>([
   ['the service restarts', () => callers.service.restart()],
-  [
-    'the network is gone for ten seconds',
-    async () => {
-      line.set('cut');
-      await anasRoom.waitForTimeout(10_000);
-      await anasRoom.getByText(ana.texts.meetings.room.reconnecting).waitFor();
-      line.set('open');
-    },
-  ],
+  ['the network is gone for ten seconds', () => loseNetwork('cut', 10_000)],
+  // So long does it take to notice.
+  ['the network takes everything and answers nothing', () => loseNetwork('deaf', 30_000)],
 ])('goes on when %s', async (_fault, strike) => {
   await strike();
   await anasRoom.getByText(ana.texts.meetings.room.reconnecting).waitFor({ state: 'detached' });

@@ -98,8 +98,12 @@ it.each([
   [3, 'ha terminado', []],
 ])('tells why a room is gone (%d), with a way back', async (reason, text, how) => {
   const { props, container, press, unmount, room } = await open();
+  await press('Chat — abre o cierra la conversación');
+  const chat = container.querySelector('.meeting-chat-panel');
   await act(async () => room.emit('disconnected', reason));
   expect(container.textContent).toContain(text);
+  // Somebody may be in the middle of a sentence.
+  expect(chat?.isConnected).toBe(true);
   await press('Volver');
   expect(props.onLeave).toHaveBeenCalledExactlyOnceWith(...how);
   await unmount();
