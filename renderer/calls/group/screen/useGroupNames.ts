@@ -1,15 +1,14 @@
 import { useEffect, useMemo, useState } from 'react';
-import { useTranslation } from 'react-i18next';
 import { namesByIdentity } from '../../../core/meetings';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
 import type { CallSession, RemoteParticipant } from '../../../rooms';
+import { shownName } from '../../widgets';
 
 /** What each person in the call is called, by identity: nobody is shown by an id. */
 export function useGroupNames(
   { sessionId, participants }: CallSession,
   present: readonly RemoteParticipant[],
 ): ReadonlyMap<string, string> {
-  const { t } = useTranslation();
   const [newcomers, setNewcomers] = useState<ReadonlyMap<string, string>>(new Map());
   useEffect(
     () =>
@@ -22,11 +21,11 @@ export function useGroupNames(
     [sessionId],
   );
   return useMemo(() => {
-    const known = new Map([...namesByIdentity(participants), ...newcomers]);
-    for (const { identity, name } of present) {
-      const isUnnamed = !known.has(identity) || known.get(identity) === identity;
-      if (isUnnamed) known.set(identity, name || t('common.unknownUser'));
-    }
-    return known;
-  }, [participants, newcomers, present, t]);
+    const inRoom = present.map(({ identity, name }) => [identity, name] as const);
+    const listed = [...namesByIdentity(participants), ...newcomers].filter(
+      ([identity, name]) => name !== identity,
+    );
+    const names = new Map([...inRoom, ...listed]);
+    return new Map([...names].map(([identity, name]) => [identity, shownName(name)]));
+  }, [participants, newcomers, present]);
 }
