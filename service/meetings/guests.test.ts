@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io } from 'socket.io-client';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { findCheckout } from '../checkout';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
 
@@ -15,6 +16,7 @@ let service: TestService;
 let ana: TestUser;
 let ben: TestUser;
 beforeAll(async () => {
+  cpSync(join(findCheckout(), 'resources', 'page'), guestPageFolder, { recursive: true });
   mkdirSync(join(guestPageFolder, 'assets'));
   writeFileSync(join(guestPageFolder, 'guest.html'), '<html><head></head></html>');
   writeFileSync(join(guestPageFolder, 'assets', 'guest.js'), 'start()');
@@ -214,6 +216,10 @@ it('serves the page for guests where any browser takes it', async () => {
   expect(JSON.parse(settings.replaceAll('&quot;', '"'))).toMatchObject({ apiOrigin: origin });
   const script = await fetch(`${origin}/assets/guest.js`);
   expect(script.headers.get('Content-Type')).toContain('javascript');
+  // What a guest's camera needs to show another background.
+  for (const file of ['fondos/beach.jpg', 'models/selfie_segmenter_landscape.tflite']) {
+    expect((await fetch(`${origin}/${file}`)).status).toBe(200);
+  }
   expect((await fetch(`${origin}/assets/..%2f..%2fpackage.json`)).status).toBe(404);
   const cutOff = await fetch(`${origin}/j/12345`);
   expect([cutOff.status, await cutOff.text()]).toEqual([404, expect.stringContaining(origin)]);
