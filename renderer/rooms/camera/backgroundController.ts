@@ -79,7 +79,10 @@ export function createBackgroundEffectController(
       const camera = cameraOf(room);
       if (!processor || !camera || camera.getProcessor() === processor) return;
       const used = processor;
+      // The screen says already that the effect is on: until it is, nobody sees the room behind the person.
+      await camera.pauseUpstream();
       await camera.setProcessor(used).catch((reason) => lose(used, reason));
+      await camera.resumeUpstream();
     });
   }
 

@@ -32,8 +32,16 @@ const factory: BackgroundProcessorFactory = {
 
 class FakeCamera {
   private processor: TrackProcessor<never> | undefined;
+  isSent = true;
   getProcessor = () => this.processor;
+  async pauseUpstream() {
+    this.isSent = false;
+  }
+  async resumeUpstream() {
+    this.isSent = true;
+  }
   async setProcessor(processor: TrackProcessor<never>) {
+    events.push(this.isSent ? 'drawn in sight' : 'drawn unseen');
     this.processor = processor;
   }
   async stopProcessor() {
@@ -78,7 +86,12 @@ it('shows one choice after the other and keeps the last for the next room', asyn
     shown.current.choose('soft');
     shown.current.choose('image:beach');
   });
-  expect(events).toEqual(['made', 'background-blur 14', 'virtual-background/fondos/beach.jpg']);
+  expect(events).toEqual([
+    'made',
+    'drawn in sight',
+    'background-blur 14',
+    'virtual-background/fondos/beach.jpg',
+  ]);
   expect(shown.current).toMatchObject({ effect: 'image:beach', working: false, problem: false });
   expect(camera.getProcessor()).toBeDefined();
 
@@ -122,6 +135,7 @@ it('covers a camera that opens later, and tells when its effect cannot go on', a
   const camera = new FakeCamera();
   await act(async () => publish(camera));
   expect(camera.getProcessor()).toBe(defaults().processor);
+  expect([events.at(-1), camera.isSent]).toEqual(['drawn unseen', true]);
 
   await act(async () => failLater(new Error('context lost')));
   expect(shown.current).toMatchObject({ effect: 'none', problem: true });

@@ -52,8 +52,9 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
   }
 
   async switchTo(mode: BackgroundMode): Promise<void> {
-    if (this.failure && mode.mode !== 'disabled') throw this.failure.reason;
     await this.transformer.update(optionsFor(mode));
+    // Also that of a camera which was opened while the picture loaded.
+    if (this.failure && mode.mode !== 'disabled') throw this.failure.reason;
   }
 
   private fail(reason: unknown): void {
