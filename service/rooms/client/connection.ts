@@ -103,7 +103,9 @@ export function openConnection(events: ConnectionEvents) {
     },
 
     async addCandidate(address: RTCIceCandidateInit): Promise<void> {
-      if (!isHiddenAddress(address.candidate ?? '')) await peer.addIceCandidate(address);
+      // An empty one says that no more will come: nobody would wait for a page that has hidden them all.
+      const { candidate } = address;
+      if (candidate && !isHiddenAddress(candidate)) await peer.addIceCandidate(address);
     },
 
     /** From the next answer on, the client receives on this section what the answered function takes. */
