@@ -1,7 +1,6 @@
 import { appendFileSync, createReadStream, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { copyFile, open, rm, stat, writeFile } from 'node:fs/promises';
 import { Readable } from 'node:stream';
-import { Agent, request } from 'undici';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
 import { type AccountFiles, lastPathPart, NOT_ALLOWED } from './files';
@@ -29,7 +28,6 @@ export interface RecordingNeeds {
 export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): void {
   const { ipc, dialogs } = shell;
   const { files, mainWindow, jobs } = needs;
-  const connections = new Agent();
   /** Used again for each chunk: new memory would pile up faster than it is cleared away. */
   const chunkMemory: Buffer[] = [];
   const takeMemory = (bytes: number) => {
@@ -89,9 +87,9 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
       const range = wholeRange(offset, length, (await stat(path)).size);
       if (range.length === 0) return { success: false, error: 'nada que mandar en ese rango' };
 
+      const { sendUpload } = await import('./sendUpload');
       const memory = range.length > LONGEST_HELD_BYTES ? null : takeMemory(range.length);
-      const { statusCode, body } = await request(address, {
-        dispatcher: connections,
+      const { statusCode, body } = await sendUpload(address, {
         method,
         headers: {
           Authorization: `Bearer ${token}`,

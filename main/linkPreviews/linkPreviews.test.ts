@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { Agent, buildConnector, fetch } from 'undici';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createFakeShell } from '../../shell/fakeShell';
-import { registerLinkPreviews } from './linkPreviews';
+import { registerLinkPreviews } from '.';
 import { internet, type Network } from './publicFetch';
 
 const PUBLIC = '93.184.216.34';

@@ -1,5 +1,4 @@
-import type { LinkPreview } from '../../bridge';
-import type { DesktopShell } from '../../shell/desktopShell';
+import type { BridgeResult, LinkPreview } from '../../bridge';
 import {
   createPublicFetch,
   ForbiddenDestination,
@@ -33,34 +32,35 @@ const REFUSALS = {
  * Cards for the links in messages. A link can come from anybody, so it is followed only to places
  * on the internet, never to this computer or its neighbours, and only for so long and so much.
  */
-export function registerLinkPreviews(
-  shell: DesktopShell,
-  { network = internet }: { network?: Network } = {},
-): void {
+export function createLinkPreviews(network: Network = internet) {
   const fetchPublic = createPublicFetch(network);
 
-  shell.ipc.handle('download-preview-image', async (_page, address) => {
-    try {
-      return await downloadPicture(address, fetchPublic);
-    } catch (error) {
-      const isForbidden = error instanceof ForbiddenDestination;
-      return { success: false, error: isForbidden ? 'DESTINO_NO_PERMITIDO' : 'FALLO' };
-    }
-  });
-
-  shell.ipc.handle('fetch-link-preview', async (_page, address) => {
-    try {
-      const preview = await readPreview(address, fetchPublic);
-      return { success: true, data: { ...preview, domain: domainOf(address) } };
-    } catch (error) {
-      if (error instanceof ForbiddenDestination) {
-        console.warn(REFUSALS[error.foundIn]);
-        return { success: false, error: 'DESTINO_NO_PERMITIDO' };
+  return {
+    async downloadPicture(
+      address: string,
+    ): Promise<BridgeResult<{ base64: string; mimeType: string }>> {
+      try {
+        return await downloadPicture(address, fetchPublic);
+      } catch (error) {
+        const isForbidden = error instanceof ForbiddenDestination;
+        return { success: false, error: isForbidden ? 'DESTINO_NO_PERMITIDO' : 'FALLO' };
       }
-      console.error('Error fetching link preview:', error);
-      return { success: true, data: { url: address, domain: domainOf(address) } };
-    }
-  });
+    },
+
+    async readPreview(address: string): Promise<BridgeResult<{ data: LinkPreview }>> {
+      try {
+        const preview = await readPreview(address, fetchPublic);
+        return { success: true, data: { ...preview, domain: domainOf(address) } };
+      } catch (error) {
+        if (error instanceof ForbiddenDestination) {
+          console.warn(REFUSALS[error.foundIn]);
+          return { success: false, error: 'DESTINO_NO_PERMITIDO' };
+        }
+        console.error('Error fetching link preview:', error);
+        return { success: true, data: { url: address, domain: domainOf(address) } };
+      }
+    },
+  };
 }
 
 async function downloadPicture(address: string, fetchPublic: PublicFetch) {
