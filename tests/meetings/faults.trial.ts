@@ -46,8 +46,7 @@ afterAll(async () => {
 beforeEach(async () => {
   anasRoom = await joinByCode(ana, code);
   await together();
-  await ana.press(anasRoom, ana.texts.call.chat.hint);
-  await field(anasRoom).fill(DRAFT);
+  await beginToWrite();
 });
 
 const field = (room: Page) => room.locator('textarea:visible');
@@ -55,6 +54,11 @@ const closeWindow = () => anasRoom.evaluate(() => window.close());
 /** The window can be gone before the press is over. */
 const pressLast = (name: string) => ana.press(anasRoom, name).catch(() => {});
 const isOut = () => expect.poll(() => anasRoom.isClosed(), PATIENCE).toBe(true);
+
+async function beginToWrite(): Promise<void> {
+  await ana.press(anasRoom, ana.texts.call.chat.hint);
+  await field(anasRoom).fill(DRAFT);
+}
 
 async function loseNetwork(state: 'cut' | 'deaf', ms: number): Promise<void> {
   line.set(state);
@@ -78,6 +82,16 @@ async function isBenAlone(): Promise<void> {
 it.each<[string, () => unknown]>([
   ['the service restarts', () => callers.service.restart()],
   ['the network is gone for ten seconds', () => loseNetwork('cut', 10_000)],
+  [
+    'the network is gone while her camera opens',
+    async () => {
+      await pressLast(ana.texts.call.hangUp);
+      await isOut();
+      anasRoom = await joinByCode(ana, code);
+      await loseNetwork('cut', 10_000);
+      await beginToWrite();
+    },
+  ],
   // So long does it take to notice.
   ['the network takes everything and answers nothing', () => loseNetwork('deaf', 30_000)],
 ])('goes on when %s', async (_fault, strike) => {

@@ -89,6 +89,17 @@ describe('a meeting', () => {
     await unmount();
   });
 
+  it('opens a device once more whose way into the room broke', async () => {
+    vi.spyOn(FakeRoom.prototype, 'connect').mockImplementation(async function (this: FakeRoom) {
+      const broken = Object.assign(new Error('timed out'), { name: 'ConnectionError' });
+      vi.spyOn(this.localParticipant, 'setCameraEnabled').mockRejectedValueOnce(broken);
+    });
+    const { options, unmount } = await open();
+    await vi.waitFor(() => expect(rooms[0]?.localParticipant.onAir).toEqual(['audio', 'video']));
+    expect(options.onMediaOff).not.toHaveBeenCalled();
+    await unmount();
+  });
+
   it('shows a device as off that was unplugged', async () => {
     const { options, unmount } = await open();
     const [room] = rooms as [FakeRoom];

@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import type { DisconnectReason, Room } from 'livekit-client';
+import type { DisconnectReason, LocalParticipant, Room } from 'livekit-client';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { logger } from '../../core/log';
 import { languagesByIdentity } from '../../core/meetings';
@@ -79,6 +79,8 @@ export function connecting(): MeetingRoomState {
   };
 }
 
+/** The client itself hopes for ten seconds each time. */
+const MEDIA_TRIES = 4;
 const MEDIA_KEYS: MediaKey[] = ['meetings.room.micFailed', 'meetings.room.cameraFailed'];
 /** The client's own name for it loads only with the client. */
 const DUPLICATE_IDENTITY: DisconnectReason = 2;
@@ -157,8 +159,8 @@ export class MeetingRoom {
     let camera: string | undefined;
     for (const key of MEDIA_KEYS) busyMedia.add(key);
     try {
-      microphone = await joinMediaOrStay(localParticipant, 'microphone', wishes.microphone);
-      if (!this.isGone()) camera = await joinMediaOrStay(localParticipant, 'camera', wishes.camera);
+      microphone = await this.open(localParticipant, 'microphone', wishes.microphone);
+      if (!this.isGone()) camera = await this.open(localParticipant, 'camera', wishes.camera);
     } finally {
       for (const key of MEDIA_KEYS) busyMedia.delete(key);
     }
@@ -166,6 +168,18 @@ export class MeetingRoom {
     if (camera) this.goOnWithout('camera', camera);
     if (microphone) this.goOnWithout('microphone', microphone);
     logger.livekit.log(describeMedia(localParticipant, wishes.microphone));
+  }
+
+  /** A connection that breaks meanwhile says nothing about the device. */
+  private async open(
+    participant: LocalParticipant,
+    kind: MediaKind,
+    wanted: boolean,
+  ): Promise<string | undefined> {
+    for (let tries = MEDIA_TRIES; ; tries -= 1) {
+      const failure = await joinMediaOrStay(participant, kind, wanted);
+      if (failure !== 'ConnectionError' || tries === 1 || this.isGone()) return failure;
+    }
   }
 
   /** Of two failures the microphone's stays on the screen. */
