@@ -11,6 +11,7 @@ import {
   type MessagingEvents,
   messagingSocketService,
 } from '../core/sockets';
+import { serviceNow } from '../core/times';
 import { watchAccount } from '../store';
 import { toContact } from './answers';
 import { isBlocked } from './blocks';
@@ -171,7 +172,11 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
     changeContacts((contact) => {
       const isNamed = username && contact.username.toLowerCase() === username.toLowerCase();
       if (!isNamed && !isOf(contact, userId)) return contact;
-      return { ...contact, isOnline, lastSeen: isOnline ? contact.lastSeen : new Date() };
+      return {
+        ...contact,
+        isOnline,
+        lastSeen: isOnline ? contact.lastSeen : new Date(serviceNow()),
+      };
     });
   },
 

@@ -1,4 +1,5 @@
 import { asRecord, readText } from '../core/net';
+import { serviceNow } from '../core/times';
 import type { Contact } from './contact';
 
 /** Who is online now. Lists of people come without it, so it is laid over them. */
@@ -54,7 +55,7 @@ export function applyOnlineOverlay(list: Contact[], overlay: OnlineOverlay | nul
       [contact.odooId, contact.id, contact.userId].some((id) => id && overlay.ids.has(id)) ||
       overlay.usernames.has(contact.username.toLowerCase());
     const hasLeft = contact.isOnline && !isOnline;
-    return { ...contact, isOnline, lastSeen: hasLeft ? new Date() : contact.lastSeen };
+    return { ...contact, isOnline, lastSeen: hasLeft ? new Date(serviceNow()) : contact.lastSeen };
   });
 }
 

@@ -68,7 +68,7 @@ function allowPages(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE');
   const wantedHeaders = request.headers['access-control-request-headers'];
   if (wantedHeaders) response.setHeader('Access-Control-Allow-Headers', wantedHeaders);
-  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Content-Length');
+  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Content-Length, Date');
   response.setHeader('Access-Control-Max-Age', '600');
 }
 

@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router';
 import { isAllowListedAccount } from '../../core/allowList';
 import type { ChatRouteState } from '../../core/chatRouteState';
 import { AuthStore } from '../../core/session';
+import { serviceNow } from '../../core/times';
 import { Button, Segments, Spinner } from '../../core/ui';
 import { GroupsStore } from '../../people';
 import { AiCallPanel } from '../assistant';
@@ -71,7 +72,7 @@ function Days({ calls, myId }: { calls: CallHistoryEntry[]; myId: string | undef
   const groups = GroupsStore((state) => state.groups);
   const openChat = (chat: ChatRouteState) =>
     navigate(`/chat/${chat.conversationId}`, { state: chat });
-  const today = new Date();
+  const today = new Date(serviceNow());
   return groupHistoryByDay(calls).map((day) => (
     <section key={day.calls[0]?.id}>
       <h2>{historyDayLabel(day.date, today, t, i18n.language)}</h2>

@@ -1,4 +1,5 @@
 import type { MessageRow } from '../../../bridge';
+import { ageOfMessage } from '../../core/times';
 
 export const EDIT_WINDOW_MS = 15 * 60 * 1000;
 export const DELETE_FOR_EVERYONE_WINDOW_MS = 60 * 60 * 1000;
@@ -16,5 +17,5 @@ export function canDeleteMessageForEveryone(row: MessageRow, now: number): boole
 
 function isOwnWithin({ is_local, sent_at }: MessageRow, now: number, windowMs: number): boolean {
   // Very old rows hold the date as text.
-  return is_local === 1 && now - new Date(sent_at).getTime() <= windowMs;
+  return is_local === 1 && ageOfMessage(new Date(sent_at).getTime(), now) <= windowMs;
 }

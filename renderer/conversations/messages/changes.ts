@@ -4,6 +4,7 @@ import { logger } from '../../core/log';
 import { requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import type { MessagingEvents } from '../../core/sockets';
+import { ageOfMessage, serviceNow } from '../../core/times';
 import { holdAccount, MessagesDatabase } from '../../store';
 import { correctedText } from './correctedText';
 import { currentUserHelper } from './currentUser';
@@ -40,7 +41,7 @@ async function edit(id: string, text: string): Promise<boolean> {
       return false;
     }
     checkAccount();
-    await database.updateMessage(id, { ...correctedText(text), edited_at: Date.now() });
+    await database.updateMessage(id, { ...correctedText(text), edited_at: serviceNow() });
     await renewLinkPreview(id, text);
     return true;
   } catch (error) {
@@ -68,7 +69,7 @@ export function handleMessageEdited(
 ): Promise<Partial<MessageRow>> {
   return inTurn(id, async () => {
     const { new_text: text, edited_at } = edit;
-    const editedAt = readSentTime(edited_at) ?? Date.now();
+    const editedAt = readSentTime(edited_at) ?? serviceNow();
     const changes = {
       ...(typeof text === 'string' && (await readCorrection(id, text))),
       edited_at: editedAt,
@@ -105,7 +106,7 @@ export async function deleteMessageForEveryone(
   if (message.sender_id !== myId) {
     return { success: false, error: 'Solo puedes borrar tus propios mensajes' };
   }
-  if (Date.now() - message.sent_at > DELETABLE_FOR_MS) {
+  if (ageOfMessage(message.sent_at) > DELETABLE_FOR_MS) {
     return { success: false, error: i18next.t('chat.errors.deleteTooOld') };
   }
   await tellForSure('delete_message', id, {

@@ -1,10 +1,11 @@
 import i18next from 'i18next';
+import { ageOfMessage } from '../../core/times';
 
 const MINUTE_MS = 60_000;
 
 /** How long ago it was; after a week the day. */
 export function formatMessageTime(time: number): string {
-  const minutes = Math.floor((Date.now() - time) / MINUTE_MS);
+  const minutes = Math.floor(ageOfMessage(time) / MINUTE_MS);
   const hours = Math.floor(minutes / 60);
   const days = Math.floor(hours / 24);
   if (minutes < 1) return i18next.t('time.now');

@@ -1,7 +1,7 @@
 import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
 import { storage } from '../../core/storage';
-import { learnServiceClock } from '../../core/times';
+import { learnServiceClock, serviceNow } from '../../core/times';
 import { readMeetingConversations } from '../meetingChats';
 import { applyDeltaSync } from './applyDeltaSync';
 import { applyFullSync } from './applyFullSync';
@@ -229,10 +229,11 @@ export class SyncService {
     run: SyncRun,
     ...request: Parameters<typeof callSyncEndpoint>
   ): Promise<SyncResponse> {
+    const askedAt = Date.now();
     const answer = await callSyncEndpoint(...request);
     run.checkAccount();
-    run.answeredAt = answer.server_time ?? Date.now();
-    learnServiceClock(run.answeredAt);
+    if (answer.server_time) learnServiceClock(answer.server_time, askedAt);
+    run.answeredAt = answer.server_time ?? serviceNow();
     this.state.hasBroughtNews ||= bringsNews(answer);
     return answer;
   }

@@ -5,6 +5,7 @@ import {
   setAuthToken,
   setSocketGuestToken,
 } from '../session/tokenSlot';
+import { learnServiceClock } from '../times';
 import {
   authHeader,
   decodeJwtPayload,
@@ -61,6 +62,15 @@ it('goes by the time of the service where the clock of this computer is days beh
   // Somebody sets the clock, and the service gives out the next token.
   vi.setSystemTime((serviceNow + 700) * 1000);
   expect(isUsableToken(tokenWith({ iat: serviceNow + 700, exp: serviceNow + 701 }))).toBe(true);
+});
+
+it('can use a token although the clock of this computer is days ahead', () => {
+  const token = tokenWith({ iat: NOW_SECONDS, exp: NOW_SECONDS + 600 });
+  vi.setSystemTime((NOW_SECONDS + 2 * 24 * 3600) * 1000);
+  learnServiceClock(Date.now());
+  expect(isUsableToken(token)).toBe(false);
+  learnServiceClock(NOW_SECONDS * 1000);
+  expect(isUsableToken(token)).toBe(true);
 });
 
 it('prefers the session of a person to that of a guest', async () => {

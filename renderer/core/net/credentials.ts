@@ -1,13 +1,11 @@
 import { getAuthToken, getSocketGuestToken, waitForTokenRestore } from '../session/tokenSlot';
+import { learnServiceClock, serviceNow } from '../times';
 import { asRecord, safeJsonParse } from './json';
 
 const JWT_SHAPE = /^[^.\s]+\.[^.\s]+\.[^.\s]+$/;
 /** The clocks of the service and of this computer differ a little. */
 const MAX_CLOCK_DIFFERENCE_SECONDS = 60;
 const REFUSALS = ['INVALID_TOKEN', 'TOKEN_EXPIRED', 'SESSION_INVALID'];
-
-/** The service's clock at the moment when it is known to have stood at least here. */
-let serviceTime = { seconds: 0, atMs: 0 };
 
 /** The session's token, else that of a guest. */
 export async function getRequestToken(): Promise<string | null> {
@@ -39,21 +37,24 @@ export function decodeJwtPayload(token: string): Record<string, unknown> | null 
  */
 export function learnServiceTime(token: string): void {
   const { iat } = decodeJwtPayload(token) ?? {};
-  if (typeof iat === 'number' && iat > nowSeconds()) {
-    serviceTime = { seconds: iat, atMs: performance.now() };
-  }
+  if (typeof iat === 'number' && iat * 1000 > serviceNow()) learnServiceClock(iat * 1000);
 }
 
-/** Whether it is worth showing to the service: well-formed, issued already and not expired. */
+/**
+ * Whether it is worth showing to the service: well-formed, issued already and not expired. One clock
+ * that says so is enough: somebody may have set this computer's since the service's was read.
+ */
 export function isUsableToken(token: string | null | undefined): token is string {
   if (!token || !JWT_SHAPE.test(token)) return false;
   const payload = decodeJwtPayload(token);
   if (!payload) return false;
   const { iat, exp } = payload;
-  const now = nowSeconds();
-  const isFromFuture = typeof iat === 'number' && iat > now + MAX_CLOCK_DIFFERENCE_SECONDS;
-  const isExpired = typeof exp === 'number' && exp < now;
-  return !isFromFuture && !isExpired;
+  return [Date.now(), serviceNow()].some((time) => {
+    const now = Math.floor(time / 1000);
+    const isFromFuture = typeof iat === 'number' && iat > now + MAX_CLOCK_DIFFERENCE_SECONDS;
+    const isExpired = typeof exp === 'number' && exp < now;
+    return !isFromFuture && !isExpired;
+  });
 }
 
 /** Whether a connection was refused because of who asks, and not because of the network. */
@@ -68,10 +69,4 @@ export function isAuthFailure(text: string | null | undefined): boolean {
  */
 export function reportRefusal(refusedToken: string | null): void {
   if (refusedToken === getAuthToken()) window.dispatchEvent(new Event('auth:invalid'));
-}
-
-/** Goes on by a clock that nobody sets, and by this computer's own as soon as that is right. */
-function nowSeconds(): number {
-  const atLeast = serviceTime.seconds + (performance.now() - serviceTime.atMs) / 1000;
-  return Math.floor(Math.max(Date.now() / 1000, atLeast));
 }

@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { API_URL } from '../constants';
+import { learnServiceClock, serviceNow } from '../times';
 import { fetchFile, timedFetch } from './timedFetch';
 
 const fetching = vi.fn();
@@ -34,4 +36,19 @@ it('leaves no copy with the engine', async () => {
     'https://a',
     expect.objectContaining({ cache: 'no-store' }),
   );
+});
+
+it('learns the time from what the service answers, and not from copies or others', async () => {
+  vi.stubGlobal('localStorage', { setItem: vi.fn() });
+  const [now, time] = [Date.now(), Date.now() + 2 * 24 * 3_600_000];
+  const answer = (type: string) => async () =>
+    new Response('{}', { headers: { Date: new Date(time).toUTCString(), 'Content-Type': type } });
+  fetching.mockImplementation(answer('application/json; charset=utf-8'));
+  await timedFetch('https://elsewhere.example/api');
+  fetching.mockImplementationOnce(answer('image/png'));
+  await timedFetch(API_URL);
+  expect(serviceNow()).toBe(now);
+  await timedFetch(API_URL);
+  expect(Math.abs(serviceNow() - time)).toBeLessThan(1000);
+  learnServiceClock(now);
 });

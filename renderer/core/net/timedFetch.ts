@@ -1,3 +1,6 @@
+import { learnServiceClock } from '../times';
+import { isTrustedHost } from './addresses';
+
 const TIMEOUT_MS = 30_000;
 const STATUSES_WITHOUT_BODY = [204, 205, 304];
 
@@ -26,8 +29,11 @@ export async function fetchWithTimeout<Result>(
   const timer = programar(giveUp, timeoutMs);
   const { signal } = controller;
   try {
+    const askedAt = Date.now();
     // What comes is private, and the engine's own copies would lie open on the disk.
-    return await readAnswer(await hacerFetch(address, { cache: 'no-store', ...options, signal }));
+    const answer = await hacerFetch(address, { cache: 'no-store', ...options, signal });
+    if (isTrustedHost(address)) readServiceClock(answer, askedAt);
+    return await readAnswer(answer);
   } finally {
     cancelar(timer as never);
   }
@@ -49,6 +55,12 @@ export function fetchFile(
   timeoutMs?: number,
 ): Promise<Response> {
   return fetchWithTimeout(address, options, (answer) => answer, timeoutMs);
+}
+
+/** Not from files: somebody on the way may keep copies of them, each with the time of its making. */
+function readServiceClock({ headers }: Response, askedAt: number): void {
+  if (!headers.get('Content-Type')?.includes('json')) return;
+  learnServiceClock(Date.parse(headers.get('Date') ?? ''), askedAt);
 }
 
 async function readWhole(answer: Response): Promise<Response> {

@@ -1,6 +1,7 @@
 import { Calendar, ChevronDown, ChevronLeft, ChevronRight, Hash, Plus, Video } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { serviceNow } from '../../core/times';
 import { Badge, Button, type ButtonProps, IconButton } from '../../core/ui';
 import { addDays, formatLongDate, startOfDay } from '../dates';
 import { SegmentedButton } from '../SegmentedButton';
@@ -39,7 +40,7 @@ export function CalendarHeader(props: CalendarHeaderProps) {
       <IconButton label={t('meetings.calendar.next')} onClick={() => step(1)}>
         <ChevronRight size={18} />
       </IconButton>
-      <Button variant="ghost" size="sm" onClick={() => setSelectedDate(startOfDay(Date.now()))}>
+      <Button variant="ghost" size="sm" onClick={() => setSelectedDate(startOfDay(serviceNow()))}>
         {t('meetings.today')}
       </Button>
       <RangeButton days={days} />

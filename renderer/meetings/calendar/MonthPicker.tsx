@@ -2,6 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MeetingRecord } from '../../core/meetings';
+import { serviceNow } from '../../core/times';
 import { classNames, IconButton } from '../../core/ui';
 import { startOfDay } from '../dates';
 import {
@@ -68,7 +69,7 @@ export function MonthPicker(props: MonthPickerProps) {
               busyDays.has(day) && 'month-day-busy',
             )}
             aria-pressed={isSameDay(day, selectedDate)}
-            aria-current={isSameDay(day, Date.now()) ? 'date' : undefined}
+            aria-current={isSameDay(day, serviceNow()) ? 'date' : undefined}
             onClick={() => onSelectDate(day)}
           >
             {new Date(day).getDate()}

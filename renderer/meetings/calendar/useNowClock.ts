@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
+import { serviceNow } from '../../core/times';
 import { endOfDay, minuteOfDay, startOfDay } from '../dates';
 
 const NOW_TICK_MS = 60_000;
 
-/** In milliseconds; it may lag by a minute. */
+/** By the service's clock, like the meetings, in milliseconds; it may lag by a minute. */
 export interface NowClock {
   timestamp: number;
   todayStart: number;
@@ -21,7 +22,7 @@ export function useNowClock(): NowClock {
 }
 
 function readClock(): NowClock {
-  const timestamp = Date.now();
+  const timestamp = serviceNow();
   const todayStart = startOfDay(timestamp);
   const minute = minuteOfDay(timestamp, todayStart, endOfDay(timestamp));
   return { timestamp, todayStart, minute };

@@ -1,6 +1,7 @@
 import { Calendar } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { serviceNow } from '../../core/times';
 import { Checkbox, Input, Select } from '../../core/ui';
 import { allDayRangeOf } from '../dates';
 import { formatMeetingDuration } from '../formatMeetingDuration';
@@ -68,7 +69,7 @@ function StartField({ startsAt, bounds, onChange }: StartFieldProps) {
   const [typed, setTyped] = useState({ text: '', startsAt: Number.NaN });
   const type = (text: string) => {
     const time = new Date(text).getTime();
-    const read = Number.isNaN(time) ? Date.now() : time;
+    const read = Number.isNaN(time) ? serviceNow() : time;
     setTyped({ text, startsAt: read });
     onChange(read);
   };

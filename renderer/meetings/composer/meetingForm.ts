@@ -1,5 +1,6 @@
 import { MEETING_DEFAULT_DURATION_MINUTES } from '../../core/constants';
 import type { MeetingControl, MeetingDraft, MeetingRecord } from '../../core/meetings';
+import { serviceNow } from '../../core/times';
 import { allDayRangeOf, isAllDayRange } from '../dates';
 import { localTimeZone } from '../localTimeZone';
 
@@ -36,7 +37,7 @@ export interface ProposedTimes {
 }
 
 export function newMeetingForm({ startsAt, endsAt }: ProposedTimes): MeetingForm {
-  const start = startsAt ?? nextQuarterHour(Date.now());
+  const start = startsAt ?? nextQuarterHour(serviceNow());
   return {
     title: '',
     description: '',

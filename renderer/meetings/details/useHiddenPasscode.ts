@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { MeetingRecord } from '../../core/meetings';
-import { toServiceTime } from '../../core/times';
+import { serviceNow } from '../../core/times';
 import { MeetingsService } from '../../store';
 
 /** Whether the meeting asks for a passcode that only another device knows. */
@@ -11,7 +11,7 @@ export function useHiddenPasscode(meeting: MeetingRecord): boolean | undefined {
 
   useEffect(() => {
     setAsksPasscode(undefined);
-    if (!joinCode || passcode || isCancelled || toServiceTime(Date.now()) > endsAt) return;
+    if (!joinCode || passcode || isCancelled || serviceNow() > endsAt) return;
     let isLatest = true;
     MeetingsService.getInstance()
       .getPublicInfo(joinCode)

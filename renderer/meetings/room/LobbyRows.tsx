@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { getLanguageByCode } from '../../core/constants';
 import { isolateText } from '../../core/language';
 import type { LobbyEntry } from '../../core/meetings';
+import { serviceNow } from '../../core/times';
 import { Avatar, Badge, Button } from '../../core/ui';
 
 const LOBBY_DENY_UNDO_MS = 5000;
@@ -70,9 +71,9 @@ export function DeniedPersonRow({ person, onUndo, onTimeUp }: DeniedPersonRowPro
 }
 
 function WaitedMinutes({ since }: { since: number }) {
-  const [now, setNow] = useState(Date.now);
+  const [now, setNow] = useState(serviceNow);
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), WAITED_INTERVAL_MS);
+    const timer = setInterval(() => setNow(serviceNow()), WAITED_INTERVAL_MS);
     return () => clearInterval(timer);
   }, []);
   const minutes = Math.floor((now - since) / 60_000);

@@ -44,12 +44,17 @@ it.each([
   expect([isMeetingLive(meeting, now), isMeetingOver(meeting, now)]).toEqual([isLive, isOver]);
 });
 
-it('goes by the clock of the service, however wrong that of this computer is', () => {
-  const meeting = { status: 'live', startsAt: now, endsAt: now + 3_600_000 } as const;
-  learnServiceClock(Date.now() - TWO_DAYS);
-  expect([
-    isMeetingLive(meeting, now + TWO_DAYS),
-    isMeetingOver(meeting, now + TWO_DAYS),
-    isMeetingOver(meeting, now + 2 * TWO_DAYS),
-  ]).toEqual([true, false, true]);
-});
+it.each([-TWO_DAYS, TWO_DAYS])(
+  'goes by the clock of the service, also where it is %d ms ahead',
+  (leadMs) => {
+    const time = Date.now() + leadMs;
+    learnServiceClock(time);
+    const meeting = { status: 'live', startsAt: time, endsAt: time + 3_600_000 } as const;
+    expect([isMeetingLive(meeting), isMeetingOver(meeting)]).toEqual([true, false]);
+    expect(isMeetingOver({ ...meeting, endsAt: time - TWO_DAYS / 2 })).toBe(true);
+    expect([time, time - TWO_DAYS].map((start) => isWithinScheduleWindow(start))).toEqual([
+      true,
+      false,
+    ]);
+  },
+);

@@ -1,53 +1,54 @@
 import { MEETING_JOIN_GRACE_MS, MEETING_MAX_DAYS_AHEAD } from '../../core/constants';
 import type { MeetingRange, MeetingRecord } from '../../core/meetings';
-import { toServiceTime } from '../../core/times';
+import { serviceNow } from '../../core/times';
 import { addDays, endOfDay, startOfDay } from '../dates';
 
-/** When meetings may start, and which ones are going on. */
+/**
+ * When meetings may start, and which ones are going on: by the service's clock, which lets people in.
+ * One here that is days off keeps nobody out.
+ */
 
 const DEFAULT_RANGE_DAYS = 90;
 
 /** The last moment at which a new meeting may start. */
-export function scheduleWindowEnd(now = Date.now()): number {
+export function scheduleWindowEnd(now = serviceNow()): number {
   return endOfDay(addDays(now, MEETING_MAX_DAYS_AHEAD));
 }
 
-export function isWithinScheduleWindow(start: number, now = Date.now()): boolean {
+export function isWithinScheduleWindow(start: number, now = serviceNow()): boolean {
   return start >= startOfDay(now) && start <= scheduleWindowEnd(now);
 }
 
 /** A meeting that is planned already may always be moved to an earlier time. */
-export function isAllowedStart(start: number, currentStart: number, now = Date.now()): boolean {
+export function isAllowedStart(start: number, currentStart: number, now = serviceNow()): boolean {
   return isWithinScheduleWindow(start, now) || start <= currentStart;
 }
 
 /** The bounds of a field for a date and a time. */
-export function scheduleWindowStartInput(now = Date.now()): string {
+export function scheduleWindowStartInput(now = serviceNow()): string {
   return toInputValue(startOfDay(now));
 }
 
-export function scheduleWindowEndInput(now = Date.now()): string {
+export function scheduleWindowEndInput(now = serviceNow()): string {
   return toInputValue(scheduleWindowEnd(now));
 }
 
 type MeetingTimes = Pick<MeetingRecord, 'status' | 'startsAt' | 'endsAt'>;
 
-/** By the service's clock, which lets people in: a clock here that is days ahead keeps nobody out. */
-export function isMeetingLive({ status, endsAt }: MeetingTimes, now = Date.now()): boolean {
-  return status === 'live' && toServiceTime(now) <= endsAt + MEETING_JOIN_GRACE_MS;
+export function isMeetingLive({ status, endsAt }: MeetingTimes, now = serviceNow()): boolean {
+  return status === 'live' && now <= endsAt + MEETING_JOIN_GRACE_MS;
 }
 
-/** By the service's clock, too. One that ended before its time can still be held at its time. */
+/** One that ended before its time can still be held at its time. */
 export function isMeetingOver(
   { status, startsAt, endsAt }: MeetingTimes,
-  now = Date.now(),
+  now = serviceNow(),
 ): boolean {
-  const time = toServiceTime(now);
-  return time > endsAt + MEETING_JOIN_GRACE_MS || (status === 'ended' && time >= startsAt);
+  return now > endsAt + MEETING_JOIN_GRACE_MS || (status === 'ended' && now >= startsAt);
 }
 
 export function defaultMeetingRange(): MeetingRange {
-  const today = startOfDay(Date.now());
+  const today = startOfDay(serviceNow());
   return { from: addDays(today, -1), to: addDays(today, DEFAULT_RANGE_DAYS) };
 }
 

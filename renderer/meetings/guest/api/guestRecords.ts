@@ -8,6 +8,7 @@ import {
   type WireObject,
 } from '../../../core/meetings';
 import { asRecord } from '../../../core/net';
+import { serviceNow } from '../../../core/times';
 
 export interface GuestMeetingInfo extends MeetingPublicInfo {
   /** Codes of the languages that the meeting offers. */
@@ -68,5 +69,5 @@ export function readRefreshedGuestJwt(payload: unknown): RenewedPass | null {
 
 /** A pass that has run out as it arrives: then this computer's clock is wrong, and can't watch over it. */
 function readExpiry(expiresAt: unknown): number | undefined {
-  return typeof expiresAt === 'number' && expiresAt > Date.now() ? expiresAt : undefined;
+  return typeof expiresAt === 'number' && expiresAt > serviceNow() ? expiresAt : undefined;
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { serviceNow } from '../../../core/times';
 
 export type PassState = 'ok' | 'expiring' | 'expired';
 
@@ -19,7 +20,7 @@ export function usePassState(expiresAt: number | undefined): PassState {
 
 function passStateAt(expiresAt: number | undefined): PassState {
   if (expiresAt === undefined) return 'ok';
-  const remainingMs = expiresAt - Date.now();
+  const remainingMs = expiresAt - serviceNow();
   if (remainingMs <= 0) return 'expired';
   return remainingMs <= WARNING_MS ? 'expiring' : 'ok';
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { MeetingControl, MeetingRole, MeetingStanding } from '../../../core/meetings';
 import { messagingSocketService } from '../../../core/sockets';
 import { renderHook } from '../../../core/testing';
+import { learnServiceClock } from '../../../core/times';
 import { type MeetingChatMessage, MeetingChatService } from '../service';
 import { chatPermissionsOfRoom } from './chatPermissions';
 import { useMeetingChat } from './useMeetingChat';
@@ -118,18 +119,19 @@ it('lets people correct their own new texts, and those who lead take away anythi
     message('theirs', now),
     message('mine', now, 'me'),
     message('old', old, 'me'),
-    { ...message('by another clock', old, 'me'), heardAt: now },
     { ...message('file', now, 'me'), attachment: file },
   ]);
   const allowed = (can: 'canEdit' | 'canDelete') => {
     const { adapter } = shown.current;
     return adapter.items.filter((item) => adapter[can](item)).map(({ id }) => id);
   };
-  expect(allowed('canEdit')).toEqual(['mine', 'by another clock']);
-  const own = ['mine', 'old', 'by another clock', 'file'];
-  expect(allowed('canDelete')).toEqual(['theirs', ...own]);
+  expect(allowed('canEdit')).toEqual(['mine']);
+  learnServiceClock(old);
+  expect(allowed('canEdit')).toEqual(['mine', 'old']);
+  learnServiceClock(now);
+  expect(allowed('canDelete')).toEqual(['theirs', 'mine', 'old', 'file']);
   await rerender({ who: { rol: 'attendee', esInvitado: false } });
-  expect(allowed('canDelete')).toEqual(own);
+  expect(allowed('canDelete')).toEqual(['mine', 'old', 'file']);
   await tell('meeting_participant_permissions', { participant_identity: 'me', chat: false });
   expect([allowed('canEdit'), allowed('canDelete')]).toEqual([[], []]);
   await unmount();

@@ -11,7 +11,7 @@ import {
   translationService,
 } from '../../../conversations';
 import type { MeetingRole } from '../../../core/meetings';
-import type { MeetingChatMessage } from '../service';
+import { serviceNow } from '../../../core/times';
 import { createMeetingItems } from './meetingItems';
 import { canDeleteMeetingMessage, canEditMeetingMessage } from './messageRights';
 import { type MeetingChat, useMeetingChat } from './useMeetingChat';
@@ -43,11 +43,7 @@ export function useMeetingChatAdapter(
     const me = { id: myId, rol: myRole, puedeEscribir: canWrite };
     return {
       capabilities: { ...CHAT_CAPABILITIES, attach: canAttach },
-      canEdit(item) {
-        // The clock of this computer may be hours away from the service's.
-        const { heardAt: sentAt = item.sentAt } = item.raw as MeetingChatMessage;
-        return canEditMeetingMessage({ ...item, sentAt }, me, Date.now());
-      },
+      canEdit: (item) => canEditMeetingMessage(item, me, serviceNow()),
       canDelete: ({ author }) => canDeleteMeetingMessage(author.id, me),
       send: (text, { replyToId, linkPreview }) => send(text, replyToId, linkPreview),
       edit,

@@ -10,6 +10,7 @@ import {
   VideoMessage,
 } from '../../../chat';
 import { fileService } from '../../../conversations';
+import { serviceNow } from '../../../core/times';
 import { IconButton, Spinner } from '../../../core/ui';
 import {
   cachedMeetingFileInfo,
@@ -41,7 +42,7 @@ export function AdjuntoDeChat({ message, esMia = false }: AdjuntoDeChatProps) {
   const { name, mimeType, size, url } = attachment;
   const file = useMeetingFile(message.id, attachment, name);
   const expiresAt = info?.expiresAt ?? attachment.expiresAt;
-  const expiry = attachmentExpiry(expiresAt, Date.now(), info?.expired);
+  const expiry = attachmentExpiry(expiresAt, serviceNow(), info?.expired);
   const Icon = attachmentKindIcon(mimeType);
 
   if (expiry.estado === 'caducado') {

@@ -1,5 +1,6 @@
 import { sanitizeLinkPreview } from '../../../conversations';
 import { asRecord, isTrustedHost } from '../../../core/net';
+import { serviceNow } from '../../../core/times';
 import type {
   AttachResult,
   MeetingChatAttachment,
@@ -18,9 +19,7 @@ export function parseLiveMeetingMessage(
 ): MeetingChatMessage | null {
   const fields = asRecord(payload);
   if (fields.conversation_type !== 'meeting' || fields.meeting_id !== meetingId) return null;
-  const heardAt = Date.now();
-  const message = readMessage(fields, meetingId, heardAt);
-  return message && { ...message, heardAt };
+  return readMessage(fields, meetingId, serviceNow());
 }
 
 /** Null also for a message that was deleted. */

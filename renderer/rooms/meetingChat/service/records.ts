@@ -10,8 +10,6 @@ export interface MeetingChatMessage {
   text: string;
   /** By the service's clock. */
   sentAt: number;
-  /** By this computer's clock, of a message that came while the chat was open. */
-  heardAt?: number;
   state: 'sent';
   repliedToId: string | null;
   attachment?: MeetingChatAttachment;
