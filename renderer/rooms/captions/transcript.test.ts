@@ -79,6 +79,8 @@ it('believes of people only what they say themselves', async () => {
   expect(shown.current.entries).toMatchObject([
     { sourceUser: 'ana', displayName: 'Ana', isMine: false, originalText: 'Pago yo' },
   ]);
+  await send('ana', { ...words, original_text: 'x'.repeat(100_000) }, TRANSCRIPT_TOPIC);
+  expect(shown.current.latest?.originalText?.length).toBeLessThan(10_000);
 });
 
 it('shows the newest entries and saves all of them, until the language changes', async () => {

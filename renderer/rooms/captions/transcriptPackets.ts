@@ -26,6 +26,9 @@ interface TranslationPacket extends SegmentPacket {
   source_language?: string;
 }
 
+/** Nobody says more in one breath. Somebody who sends more would hold up the screens of all the others. */
+const LONGEST_TEXT = 4000;
+
 /** Null for anything else. With a sender, the words are the sender's, whomever the packet names. */
 export function parseTranscriptPacket(
   payload: Uint8Array,
@@ -41,13 +44,13 @@ export function parseTranscriptPacket(
     timestamp: readText(packet.timestamp),
   };
   if (packet.type === 'original_transcript') {
-    const words = readText(packet.original_text);
+    const words = readText(packet.original_text)?.slice(0, LONGEST_TEXT);
     const language = readText(packet.original_language);
     return words
       ? { ...segment, type: packet.type, original_text: words, original_language: language }
       : null;
   }
-  const text = readText(packet.text);
+  const text = readText(packet.text)?.slice(0, LONGEST_TEXT);
   const language = readText(packet.language);
   if (packet.type !== 'translation_text' || !text || !language) return null;
   const source_language = readText(packet.source_language);
