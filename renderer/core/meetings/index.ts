@@ -4,6 +4,7 @@ export * from './meetingEvents';
 export {
   buildJoinUrl,
   formatMeetingCode,
+  joinCodeOfRoom,
   normalizePasscode,
   parseInviteToken,
   parseMeetingCode,
@@ -12,6 +13,7 @@ export {
 export type * from './meetingRecords';
 export {
   canChangeRoleOf,
+  followRole,
   isAllowedByControl,
   isMeetingControl,
   isOrganizerOrCopresenter,

@@ -18,6 +18,11 @@ export function normalizeMeetingCode(text: string): string | undefined {
   return digits.length === 9 ? digits : undefined;
 }
 
+/** Of the meeting that a media room belongs to. */
+export function joinCodeOfRoom(roomName: string): string {
+  return roomName.replace(/^meeting_/, '');
+}
+
 /** Six letters and digits, also when they were copied with the blank before them. */
 export function normalizePasscode(text: string): string {
   return text.replace(/\s/g, '').toUpperCase().slice(0, 6);

@@ -18,6 +18,15 @@ export function isMeetingControl(value: unknown): value is MeetingControl {
   return parseMeetingControl(value) !== undefined;
 }
 
+/** A right as at the join, but where the person's role decides it and has changed since. */
+export function followRole(
+  atEntry: boolean,
+  [before, now]: [before: MeetingRole, now: MeetingRole],
+  isAllowed: (role: MeetingRole) => boolean,
+): boolean {
+  return isAllowed(now) === isAllowed(before) ? atEntry : isAllowed(now);
+}
+
 /** A meeting that doesn't tell who may leaves it to everybody. */
 export function isAllowedByControl(
   control: MeetingControl | undefined,

@@ -92,12 +92,18 @@ export interface MeetingServerEvents {
     limit_seconds?: number;
   };
   meeting_participant_permissions: {
+    meeting_id?: string;
     participant_identity?: string;
     chat?: boolean;
     files?: boolean;
     set_by?: string;
   };
-  meeting_participant_role: { participant_identity?: string; role?: string; set_by?: string };
+  meeting_participant_role: {
+    meeting_id?: string;
+    participant_identity?: string;
+    role?: string;
+    set_by?: string;
+  };
   meeting_participant_joined: MeetingParticipant & {
     display_name?: string;
     displayName?: string;

@@ -50,9 +50,9 @@ const onLeave = vi.fn();
 let listeners: Map<string, (payload: unknown) => void>;
 let screen: OpenedScreen;
 
-const open = async (fields: Partial<MeetingRecord> = {}) => {
+const open = async (fields: Partial<MeetingRecord> = {}, fromWindow = entry) => {
   MeetingsStore.setState({ meetings: [{ ...meeting, ...fields }] });
-  screen = await openScreen(<MeetingRoomScreen fromWindow={entry} onLeave={onLeave} />);
+  screen = await openScreen(<MeetingRoomScreen fromWindow={fromWindow} onLeave={onLeave} />);
 };
 const tell = (event: string, payload: object) =>
   act(async () => listeners.get(event)?.({ meeting_id: 'm1', ...payload }));
@@ -144,6 +144,16 @@ it('lets those switch the translation who may, and watch the door who lead', asy
   );
   await act(async () => room.onTranslationEnabledChange?.(false));
   expect(service.updateMeeting).toHaveBeenCalledWith('m1', { translationEnabled: false });
+});
+
+it('lets somebody switch the translation who has come to lead the meeting', async () => {
+  const session = { ...entry.session, myRole: 'attendee', canToggleTranslation: false } as const;
+  await open({ translationControl: 'organizer' }, { ...entry, session });
+  expect(room.onTranslationEnabledChange).toBeUndefined();
+  await act(async () => room.onRoleChange?.('copresenter'));
+  expect(room.onTranslationEnabledChange).toBeDefined();
+  await act(async () => room.onRoleChange?.('attendee'));
+  expect(room.onTranslationEnabledChange).toBeUndefined();
 });
 
 it.each([

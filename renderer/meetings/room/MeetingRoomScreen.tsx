@@ -2,7 +2,13 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import { logger } from '../../core/log';
-import { isOpenControl, namesByIdentity } from '../../core/meetings';
+import {
+  followRole,
+  isAllowedByControl,
+  isOpenControl,
+  joinCodeOfRoom,
+  namesByIdentity,
+} from '../../core/meetings';
 import { AuthStore, useProfileLanguageOr } from '../../core/session';
 import { Button, type VoiceGender } from '../../core/ui';
 import {
@@ -53,12 +59,16 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
   const [voice, setVoice] = useState(
     entry.voiceGender ?? (user?.voiceGender as VoiceGender | undefined),
   );
+  const [role, setRole] = useState(session.myRole);
   const [reconnections, setReconnections] = useState(0);
 
   const isTranslating = meeting?.translationEnabled ?? session.translationEnabled;
-  const mayTranslate =
-    session.canToggleTranslation ??
-    (session.isModerator || isOpenControl(meeting?.translationControl));
+  const { translationControl } = meeting ?? {};
+  const mayTranslate = followRole(
+    session.canToggleTranslation ?? (session.isModerator || isOpenControl(translationControl)),
+    [session.myRole, role],
+    (rol) => isAllowedByControl(translationControl, { rol, esInvitado: false }),
+  );
   const isModerator = isMeetingModerator({
     isModerator: session.isModerator,
     organizerUserId: meeting?.organizerUserId,
@@ -114,6 +124,7 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
         overlay={<MeetingNotices told={told} declaration={declaration} lobby={lobby} />}
         initialMicEnabled={entry.micEnabled}
         initialCameraEnabled={entry.cameraEnabled}
+        onRoleChange={setRole}
         onReconnected={() => setReconnections((count) => count + 1)}
         onLeave={leave}
       />
@@ -136,7 +147,7 @@ function NoSession() {
 
 /** Rejects when the service refuses: the room then goes back to the language before. */
 async function requestListenLanguage(roomName: string, language: string): Promise<void> {
-  const joinCode = roomName.replace(/^meeting_/, '');
+  const joinCode = joinCodeOfRoom(roomName);
   if (!joinCode) return;
   const { success, error } = await MeetingsService.getInstance().setListenLanguage(
     joinCode,

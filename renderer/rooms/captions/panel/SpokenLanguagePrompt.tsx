@@ -20,6 +20,8 @@ export function SpokenLanguagePrompt(props: SpokenLanguagePromptProps) {
   const { t } = useTranslation();
   const id = useId();
   const languages = useLanguageChoices(allowedLanguages);
+  // Whoever is writing to the others goes on writing.
+  const [isFillingIn] = useState(() => document.activeElement?.matches('input, textarea, select'));
   const [language, setLanguage] = useState(() => {
     const isOffered = languages.some(({ value }) => value === currentLanguage);
     return isOffered ? currentLanguage : (languages[0]?.value ?? currentLanguage);
@@ -40,7 +42,7 @@ export function SpokenLanguagePrompt(props: SpokenLanguagePromptProps) {
       <div className="spoken-language-prompt-answer">
         <select
           // biome-ignore lint/a11y/noAutofocus: one key answers the question that has just appeared.
-          autoFocus
+          autoFocus={!isFillingIn}
           className="select"
           aria-labelledby={id}
           value={language}

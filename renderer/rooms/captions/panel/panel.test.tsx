@@ -5,6 +5,7 @@ import { i18nReady } from '../../../core/language';
 import { openScreen, render } from '../../../core/testing';
 import type { SubtitlesState } from '../subtitlesState';
 import { GuestsTranslationPanel } from './GuestsTranslationPanel';
+import { SpokenLanguagePrompt } from './SpokenLanguagePrompt';
 import { SubtitlesSection } from './SubtitlesSection';
 import { UndeclaredLanguageAlert } from './UndeclaredLanguageAlert';
 
@@ -69,4 +70,19 @@ it('asks one person or everybody for the language, and shows who was asked', asy
   expect(screen.findAll(languageAlert.asked)).toHaveLength(2);
   expect(ask.mock.calls).toEqual([['ana'], [undefined]]);
   await screen.unmount();
+});
+
+it('can be answered with one key, but interrupts nobody who is writing', async () => {
+  const ask = () =>
+    render(<SpokenLanguagePrompt currentLanguage="es" onConfirm={() => {}} onDismiss={() => {}} />);
+  const { container, unmount } = await ask();
+  expect(document.activeElement).toBe(container.querySelector('select'));
+  await unmount();
+
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.focus();
+  const second = await ask();
+  expect(document.activeElement).toBe(field);
+  await second.unmount();
+  field.remove();
 });

@@ -1,19 +1,27 @@
 import { useEffect, useMemo, useState } from 'react';
 import {
+  followRole,
   isAllowedByControl,
   type MeetingControl,
+  type MeetingJoin,
   type MeetingRole,
   type MeetingStanding,
   parseMeetingControl,
 } from '../../../core/meetings';
 import { asRecord } from '../../../core/net';
 import { addListeners, messagingSocketService } from '../../../core/sockets';
+import { MeetingsService } from '../../../store';
 import { parsePermissionEvent } from '../../screen/people/roomEvents';
-import type { RoomSession } from '../../session';
+import { type RoomSession, useLatest, useOnSocketConnect } from '../../session';
 
 export interface ChatPermissions {
   canWrite: boolean;
   canAttach: boolean;
+}
+
+export interface EntryPermissions extends ChatPermissions {
+  /** With it the service says again what the person may do. */
+  joinCode?: string;
 }
 
 /** What was decided since the person came in. */
@@ -29,7 +37,7 @@ interface Decisions {
 export function useChatPermissions(
   meetingId: string | undefined,
   myId: string,
-  entry: ChatPermissions | null,
+  entry: EntryPermissions | null,
   who: MeetingStanding,
 ): ChatPermissions | null {
   const [decisions, setDecisions] = useState<Decisions>(() => undecided(meetingId));
@@ -40,7 +48,7 @@ export function useChatPermissions(
     if (!isTold || !meetingId) return;
     return addListeners(messagingSocketService, {
       meeting_participant_permissions(payload: unknown) {
-        const event = parsePermissionEvent(payload);
+        const event = parsePermissionEvent(payload, meetingId);
         if (event?.identidad !== myId) return;
         const { chat, files } = event;
         setDecisions((before) => ({ ...before, exception: { chat, files } }));
@@ -59,8 +67,19 @@ export function useChatPermissions(
     });
   }, [isTold, meetingId, myId]);
 
-  const { canWrite, canAttach } = entry ?? {};
+  const { canWrite, canAttach, joinCode } = entry ?? {};
   const { rol, esInvitado } = who;
+  const latest = useLatest(decisions);
+  useOnSocketConnect(meetingId, async () => {
+    // Guests are never told.
+    if (!joinCode || esInvitado) return;
+    const before = latest.current;
+    // Without languages it is only a trial, which changes nothing in the room.
+    const { data: join } = await MeetingsService.getInstance().joinMeeting({ joinCode });
+    // What was told meanwhile is newer.
+    if (join) setDecisions((now) => (now === before ? { ...now, ...decisionsOf(join) } : now));
+  });
+
   return useMemo(
     () =>
       canWrite === undefined || canAttach === undefined
@@ -75,14 +94,13 @@ type Entry = Pick<
   'myRole' | 'soyInvitado' | 'canChat' | 'canAttachFiles' | 'chatControl' | 'filesControl'
 >;
 
-/** As at the join, but where the person's role decides it and has changed since. */
+/** What a person may do in the room's chat who has this role by now. */
 export function chatPermissionsOfRoom(session: Entry, rol: MeetingRole): ChatPermissions {
   const { myRole, soyInvitado: esInvitado, chatControl, filesControl } = session;
-  const isAllowed = (atEntry: boolean, controls: (MeetingControl | undefined)[]) => {
-    const byRole = (role: MeetingRole) =>
-      controls.every((control) => isAllowedByControl(control, { rol: role, esInvitado }));
-    return byRole(rol) === byRole(myRole) ? atEntry : byRole(rol);
-  };
+  const isAllowed = (atEntry: boolean, controls: (MeetingControl | undefined)[]) =>
+    followRole(atEntry, [myRole, rol], (role) =>
+      controls.every((control) => isAllowedByControl(control, { rol: role, esInvitado })),
+    );
   return {
     canWrite: isAllowed(session.canChat, [chatControl]),
     // Whoever can't write can't share files, either.
@@ -101,6 +119,23 @@ export function meetingChatPermissions(
   return {
     canWrite: isAllowed('chat', entry.canWrite),
     canAttach: isAllowed('files', entry.canAttach),
+  };
+}
+
+/** The service tells only what comes of it, so what the rule for all doesn't explain is an exception. */
+function decisionsOf(join: MeetingJoin): Omit<Decisions, 'meetingId'> {
+  const { role: rol, chatControl, filesControl, canChat, canAttachFiles } = join;
+  const exceptionTo = (control: MeetingControl | undefined, can: boolean) => {
+    const isRule = control && isAllowedByControl(control, { rol, esInvitado: false }) === can;
+    return isRule ? undefined : can;
+  };
+  return {
+    controls: { chat: chatControl, files: filesControl },
+    exception: {
+      chat: exceptionTo(chatControl, canChat),
+      // Whoever can't write can't share files, whatever was decided about those.
+      files: canChat ? exceptionTo(filesControl, canAttachFiles) : undefined,
+    },
   };
 }
 

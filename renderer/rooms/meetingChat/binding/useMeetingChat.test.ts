@@ -1,15 +1,23 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { MeetingControl, MeetingRole, MeetingStanding } from '../../../core/meetings';
+import type {
+  MeetingControl,
+  MeetingJoin,
+  MeetingRole,
+  MeetingStanding,
+  MeetingsAdapter,
+} from '../../../core/meetings';
+import { noticeStore } from '../../../core/notices';
 import { messagingSocketService } from '../../../core/sockets';
 import { renderHook } from '../../../core/testing';
 import { learnServiceClock } from '../../../core/times';
-import { type MeetingChatMessage, MeetingChatService } from '../service';
+import { MeetingsService } from '../../../store';
+import { type MeetingChatHandle, type MeetingChatMessage, MeetingChatService } from '../service';
 import { chatPermissionsOfRoom } from './chatPermissions';
 import { useMeetingChat } from './useMeetingChat';
 import { useMeetingChatAdapter } from './useMeetingChatAdapter';
 
-const ENTRY = { canWrite: true, canAttach: true };
+const ENTRY = { canWrite: true, canAttach: true, joinCode: '439812007' };
 const GUEST: MeetingStanding = { esInvitado: true };
 
 interface Seen {
@@ -24,6 +32,7 @@ const tell = (event: string, payload: object = {}) =>
     for (const listener of [...(listeners.get(event) ?? [])]) listener(payload);
   });
 const read = vi.fn();
+const remove = vi.fn<MeetingChatHandle['remove']>();
 let publish: (messages: MeetingChatMessage[]) => Promise<void>;
 let refuse: () => Promise<void>;
 let opened: number;
@@ -42,7 +51,9 @@ beforeEach(() => {
     opened += 1;
     publish = (messages) => act(async () => told.onMessages(messages));
     refuse = () => act(async () => told.onUnavailable?.('rejected'));
-    return { close() {} } as ReturnType<typeof MeetingChatService.open>;
+    return { close() {}, remove } as Partial<MeetingChatHandle> as ReturnType<
+      typeof MeetingChatService.open
+    >;
   });
 });
 afterEach(() => {
@@ -76,6 +87,22 @@ it('counts what others wrote until the panel opens, and then says once that it w
   await unmount();
 });
 
+it('reads to the newest message, wherever it stands', async () => {
+  const { shown, unmount } = await open();
+  await publish([message('new', 9), message('old', 1)]);
+  expect(shown.current.chat.unread).toBe(0);
+  expect(read).toHaveBeenCalledOnce();
+  await unmount();
+});
+
+it('says that a message could not be deleted', async () => {
+  const { shown, unmount } = await open();
+  remove.mockResolvedValueOnce({ ok: false, reason: 'rejected' });
+  await act(async () => void shown.current.adapter.remove('a'));
+  expect(noticeStore.getState().aviso?.tipo).toBe('error');
+  await unmount();
+});
+
 it('follows who may write: the person’s own exception first, then the meeting’s rule', async () => {
   const { shown, unmount } = await open({ who: GUEST });
   const rights = () => {
@@ -93,6 +120,35 @@ it('follows who may write: the person’s own exception first, then the meeting�
   expect(rights()).toEqual([true, false]);
   await tell('meeting_participant_permissions', { participant_identity: 'me', chat: null });
   expect(rights()).toEqual([false, false]);
+  await unmount();
+});
+
+it('asks again, once it is connected, what the person may do', async () => {
+  const joinMeeting = vi.fn<MeetingsAdapter['joinMeeting']>();
+  MeetingsService.start({ kind: 'mock', joinMeeting } as never);
+  const { shown, unmount } = await open({ who: { rol: 'attendee', esInvitado: false } });
+  const comeBack = async (canChat: boolean, chatControl: MeetingControl, meanwhile?: object) => {
+    const rules = { chatControl, filesControl: 'everyone', role: 'attendee' };
+    let answer = () => {};
+    joinMeeting.mockReturnValueOnce(
+      new Promise((resolve) => {
+        const data = { ...rules, canChat, canAttachFiles: canChat } as MeetingJoin;
+        answer = () => resolve({ success: true, data });
+      }),
+    );
+    await tell('connect');
+    if (meanwhile) await tell('meeting_participant_permissions', meanwhile);
+    await act(async () => answer());
+    return shown.current.adapter.canWrite;
+  };
+  expect(await comeBack(false, 'everyone')).toBe(false);
+  expect(await comeBack(false, 'organizer')).toBe(false);
+  await tell('meeting_updated', { meeting_id: 'm1', chat_control: 'everyone' });
+  expect(shown.current.adapter.canWrite).toBe(true);
+  const own = { participant_identity: 'me', chat: true };
+  expect(await comeBack(false, 'everyone', own)).toBe(true);
+  await tell('meeting_participant_permissions', { ...own, meeting_id: 'm2', chat: false });
+  expect(shown.current.adapter.canWrite).toBe(true);
   await unmount();
 });
 

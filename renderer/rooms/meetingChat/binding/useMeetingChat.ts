@@ -10,7 +10,7 @@ import type {
   RemoveResult,
   SendResult,
 } from '../service';
-import { type ChatPermissions, useChatPermissions } from './chatPermissions';
+import { type ChatPermissions, type EntryPermissions, useChatPermissions } from './chatPermissions';
 import { useMeetingTypers, useMeetingTypingSignals } from './meetingTyping';
 import { useOpenChat } from './useOpenChat';
 import { useSeenMessages } from './useSeenMessages';
@@ -50,7 +50,7 @@ export function useMeetingChat(
   meetingId: string | undefined,
   myId: string,
   panelOpen: boolean,
-  entryPermissions: ChatPermissions | null = null,
+  entryPermissions: EntryPermissions | null = null,
   who: MeetingStanding = SOMEBODY,
 ): MeetingChat {
   const { state, actions } = useOpenChat(meetingId);

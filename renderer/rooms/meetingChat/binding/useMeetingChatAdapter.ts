@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { useMemo, useState } from 'react';
 import {
   CHAT_CAPABILITIES,
@@ -11,7 +12,9 @@ import {
   translationService,
 } from '../../../conversations';
 import type { MeetingRole } from '../../../core/meetings';
+import { showErrorNotice } from '../../../core/notices';
 import { serviceNow } from '../../../core/times';
+import { watchAccount } from '../../../store';
 import { createMeetingItems } from './meetingItems';
 import { canDeleteMeetingMessage, canEditMeetingMessage } from './messageRights';
 import { type MeetingChat, useMeetingChat } from './useMeetingChat';
@@ -47,7 +50,12 @@ export function useMeetingChatAdapter(
       canDelete: ({ author }) => canDeleteMeetingMessage(author.id, me),
       send: (text, { replyToId, linkPreview }) => send(text, replyToId, linkPreview),
       edit,
-      remove,
+      async remove(id) {
+        const isSameAccount = watchAccount();
+        const result = await remove(id);
+        if (!result.ok && isSameAccount()) showErrorNotice(i18next.t('chat.errors.deleteFailed'));
+        return result;
+      },
       async translate(item, language) {
         if (!item.text) return { ok: false, reason: 'empty' };
         const detected = (await languageDetection.detectLanguage(item.text)) ?? 'en';

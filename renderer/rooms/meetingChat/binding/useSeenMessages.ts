@@ -28,8 +28,7 @@ export function useSeenMessages(
       reader_id: myId,
       meeting_id: meetingId,
     });
-    // The newest comes last.
-    setSeen({ meetingId, upTo: messages.at(-1)?.sentAt ?? 0 });
+    setSeen({ meetingId, upTo: Math.max(...news.map(({ sentAt }) => sentAt)) });
   }, [meetingId, myId, isLooking, messages, seen]);
   return unseen.length;
 }

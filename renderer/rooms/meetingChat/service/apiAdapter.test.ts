@@ -122,6 +122,24 @@ it.each([
   expect(sent).toMatchObject([{ text: 'Hola', meeting_id: 'm1', conversation_type: 'meeting' }]);
 });
 
+it.each<[what: string, ok: boolean, told: [event: string, payload: object] | null, left: string[]]>(
+  [
+    ['says so', true, ['message_deleted', {}], ['a']],
+    ['refuses', false, ['message_error', { error: 'chat_closed' }], []],
+    ['tells the others alone', true, null, ['b']],
+    ['refuses without a word', false, null, ['a', 'b']],
+  ],
+)('knows whether a message was deleted: the service %s', async (_what, ok, told, left) => {
+  vi.useFakeTimers();
+  service.replies[HISTORY] = { body: { messages: left.map((id) => row(id)) } };
+  vi.spyOn(messagingSocketService, 'sendDeleteMessage').mockImplementation(({ message_id }) => {
+    if (told) tell(told[0], { message_id, ...told[1] });
+  });
+  const removal = chat.remove('m 1', 'a');
+  await vi.runAllTimersAsync();
+  expect((await removal).ok).toBe(ok);
+});
+
 it('sends a text that nobody answered once more by its id, so that it comes only once', async () => {
   vi.useFakeTimers();
   answer = () => {};

@@ -3,7 +3,7 @@ import { fetchPreviewPicture, fileService, toWirePreview } from '../../../conver
 import { API_FILES_UPLOAD, UPLOAD_TIMEOUT_MS } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import { apiClient, asList, asRecord, hasAnswer } from '../../../core/net';
-import { addListeners, messagingSocketService } from '../../../core/sockets';
+import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
 import { watchAccount } from '../../../store';
 import { seedMeetingFileInfo } from './fileInfo';
 import {
@@ -198,11 +198,20 @@ export class MeetingChatApiAdapter {
     }
   }
 
+  /** Resolves once the service has taken the message away, or won't. */
   async remove(meetingId: string, messageId: string): Promise<RemoveResult> {
     if (!messagingSocketService.isConnected()) return REJECTED;
+    const answer = waitForAnswer(messageId, 'message_deleted');
     const request = { message_id: messageId, deleter_id: '', meeting_id: meetingId };
     messagingSocketService.sendDeleteMessage(request);
-    return { ok: true };
+    const { hasArrived, motive } = await answer;
+    if (hasArrived) return { ok: true };
+    // The service may refuse without a word, or tell the others alone: then the chat itself shows it.
+    const newest = { limit: MAX_HISTORY_PAGE, offset: 0 };
+    const page = motive ? REJECTED : await this.history(meetingId, newest);
+    if (page.ok && page.value.every(({ id }) => id !== messageId)) return { ok: true };
+    logger.messaging.warn(`[ChatReunión] No se pudo borrar: ${motive ?? 'sin respuesta'}`);
+    return REJECTED;
   }
 
   /** Answers how to end it. */
@@ -234,7 +243,10 @@ interface SendAnswer {
 }
 
 /** The service sends every message to its writer, too. */
-function waitForAnswer(id: string): Promise<SendAnswer> {
+function waitForAnswer(
+  id: string,
+  success: 'new_message' | 'message_deleted' = 'new_message',
+): Promise<SendAnswer> {
   return new Promise((resolve) => {
     const end = (answer: SendAnswer) => {
       clearTimeout(timer);
@@ -244,8 +256,8 @@ function waitForAnswer(id: string): Promise<SendAnswer> {
     const timer = setTimeout(end, SEND_ACK_TIMEOUT_MS, { hasArrived: false });
     const isAboutIt = (fields: Record<string, unknown>) =>
       fields.id === id || fields.message_id === id;
-    const stopListening = addListeners(messagingSocketService, {
-      new_message(payload: unknown) {
+    const stopListening = addListeners<MessagingEvents>(messagingSocketService, {
+      [success](payload: unknown) {
         if (isAboutIt(asRecord(payload))) end({ hasArrived: true });
       },
       message_error(payload: unknown) {

@@ -24,7 +24,7 @@ function open(count: number) {
       Object.assign(subscription, { hear, change, reconnect });
       return () => {};
     },
-    remove: async () => ({ ok: true }),
+    remove: async () => ({ ok: !isDown }),
   } as unknown as MeetingChatApiAdapter;
   const onMessages = vi.fn<(messages: MeetingChatMessage[]) => void>();
   const onUnavailable = vi.fn();
@@ -94,6 +94,48 @@ it('reads everything that was written during a break, if not at once, then after
   subscription.reconnect();
   await answer();
   expect(shown()).toEqual(texts(10, 180));
+});
+
+it('shows what was corrected and deleted during a break, but nothing older than what it heard', async () => {
+  const { subscription, held, answer, texts: shown } = open(60);
+  await answer();
+  held.splice(58, 1);
+  held.splice(20, 1);
+  held[30] = message(31, 'otra');
+  held[31] = message(32, 'vieja');
+  held.push(message(60));
+  subscription.reconnect();
+  subscription.change({ tipo: 'corregido', id: 'id0032', texto: 'nueva' });
+  subscription.hear(message(61));
+  await answer();
+  const news = new Map([
+    ['t31', 'otra'],
+    ['t32', 'nueva'],
+  ]);
+  const remaining = texts(9, 62).filter((text) => text !== 't20' && text !== 't58');
+  expect(shown()).toEqual(remaining.map((text) => news.get(text) ?? text));
+});
+
+it('empties with the last message, though it was deleted during a break', async () => {
+  const { subscription, held, answer, texts: shown } = open(1);
+  await answer();
+  held.pop();
+  subscription.reconnect();
+  await answer();
+  expect(shown()).toEqual([]);
+});
+
+it('brings a message back that the service doesn’t delete', async () => {
+  const { chat, answer, setDown, texts: shown } = open(3);
+  await answer();
+  setDown(true);
+  const removal = chat.remove('id0001');
+  expect(shown()).toEqual(['t0', 't2']);
+  expect(await removal).toEqual({ ok: false });
+  expect(shown()).toEqual(['t0', 't1', 't2']);
+  setDown(false);
+  await chat.remove('id0001');
+  expect(shown()).toEqual(['t0', 't2']);
 });
 
 it('finds older messages also after a whole page was written since it opened', async () => {

@@ -5,6 +5,7 @@ import type {
   AttachResult,
   EditResult,
   HistoryRefusal,
+  HistoryResult,
   MeetingChatChange,
   MeetingChatMessage,
   RemoveResult,
@@ -95,8 +96,13 @@ export function openChat(
     beforeBreak ??= new Set(messages.keys());
     const known = beforeBreak;
     for (let offset = 0; ; offset += MEETING_CHAT_PAGE_SIZE) {
+      const asked = new Map(messages);
       const page = await readPage(offset);
       if (isClosed || !page.ok) return;
+      for (const change of findChanges(page, offset, asked, known)) {
+        // Of what has changed since, the page doesn't know.
+        if (messages.get(change.id) === asked.get(change.id)) apply(change);
+      }
       if (add(page.value)) publish();
       const isConnected = known.size === 0 || page.value.some(({ id }) => known.has(id));
       if (isConnected || page.rows < MEETING_CHAT_PAGE_SIZE) break;
@@ -139,8 +145,16 @@ export function openChat(
       return result;
     },
     async remove(id) {
+      const message = messages.get(id);
+      if (!message) return adapter.remove(meetingId, id);
+      apply({ tipo: 'quitado', id });
       const result = await adapter.remove(meetingId, id);
-      if (result.ok) apply({ tipo: 'quitado', id });
+      if (!result.ok && !isClosed) {
+        changes.delete(id);
+        messages.set(id, message);
+        removed -= 1;
+        publish();
+      }
       return result;
     },
     async cargarMasAntiguos() {
@@ -165,6 +179,27 @@ export function openChat(
       }
     },
   };
+}
+
+/** What was corrected or deleted during a break, as far as a page reaches. */
+function findChanges(
+  { value, rows }: HistoryResult & { ok: true },
+  offset: number,
+  held: ReadonlyMap<string, MeetingChatMessage>,
+  known: ReadonlySet<string>,
+): MeetingChatChange[] {
+  const listed = new Set(value.map(({ id }) => id));
+  const from = rows < MEETING_CHAT_PAGE_SIZE ? -Infinity : (value[0]?.sentAt ?? Infinity);
+  const to = offset === 0 ? Infinity : (value.at(-1)?.sentAt ?? -Infinity);
+  const isMissing = ({ id, sentAt }: MeetingChatMessage) =>
+    known.has(id) && !listed.has(id) && sentAt > from && sentAt < to;
+  const isCorrected = ({ id, text }: MeetingChatMessage) => (held.get(id)?.text ?? text) !== text;
+  return [
+    ...value
+      .filter(isCorrected)
+      .map(({ id, text: texto }) => ({ tipo: 'corregido', id, texto }) as const),
+    ...[...held.values()].filter(isMissing).map(({ id }) => ({ tipo: 'quitado', id }) as const),
+  ];
 }
 
 function corrected(message: MeetingChatMessage, text: string): MeetingChatMessage {

@@ -86,6 +86,9 @@ it('follows who comes, and the roles and rights that the service tells of', asyn
   await tell('meeting_participant_role', { participant_identity: 'ana', role: 'asistente' });
   expect(roles().slice(0, 3)).toEqual(['attendee', 'copresenter', 'copresenter']);
   expect(shown.current.miPapel).toBe('attendee');
+  const elsewhere = { meeting_id: 'another', participant_identity: 'ana', role: 'copresentador' };
+  await tell('meeting_participant_role', elsewhere);
+  expect(shown.current.miPapel).toBe('attendee');
 
   const rights = { participant_identity: 'eva' };
   await tell('meeting_participant_permissions', { ...rights, chat: false });
@@ -102,6 +105,27 @@ it('follows who comes, and the roles and rights that the service tells of', asyn
 
   await rerender('two');
   expect(shown.current).toMatchObject({ personas: PEOPLE, miPapel: 'organizer' });
+});
+
+it('learns after a break which role the person has, unless it was told since', async () => {
+  const { shown } = await renderHook(() => useMeetingPeople('one', SESSION as never), undefined);
+  const answerWith = (role: MeetingRole) => ({ success: true, data: [person('ana', role)] });
+  getActiveParticipants.mockResolvedValueOnce(answerWith('attendee'));
+  await tell('connect');
+  expect(shown.current.miPapel).toBe('attendee');
+
+  let answerLate = () => {};
+  getActiveParticipants
+    .mockReturnValueOnce(
+      new Promise((resolve) => {
+        answerLate = () => resolve(answerWith('attendee'));
+      }),
+    )
+    .mockResolvedValueOnce(answerWith('copresenter'));
+  await tell('connect');
+  await tell('meeting_participant_role', { participant_identity: 'ana', role: 'copresentador' });
+  await act(async () => answerLate());
+  expect(shown.current.miPapel).toBe('copresenter');
 });
 
 it('keeps the newest of two lists, whichever comes last', async () => {

@@ -1,4 +1,4 @@
-import { type MeetingRole, parseMeetingRole } from '../../../core/meetings';
+import { type MeetingRole, parseMeetingRef, parseMeetingRole } from '../../../core/meetings';
 import { asRecord } from '../../../core/net';
 
 /** Somebody's role in the meeting has changed. */
@@ -17,16 +17,21 @@ export interface PermissionEvent {
   porQuien?: string;
 }
 
-export function parseRoleEvent(payload: unknown): RoleEvent | null {
+export function parseRoleEvent(payload: unknown, meetingId: string): RoleEvent | null {
   const { participant_identity: identidad, role, set_by } = asRecord(payload);
-  if (typeof identidad !== 'string' || !identidad) return null;
+  if (typeof identidad !== 'string' || !identidad || isOfAnother(payload, meetingId)) return null;
   return { identidad, papel: parseMeetingRole(role), porQuien: text(set_by) };
 }
 
-export function parsePermissionEvent(payload: unknown): PermissionEvent | null {
+export function parsePermissionEvent(payload: unknown, meetingId: string): PermissionEvent | null {
   const { participant_identity: identidad, chat, files, set_by } = asRecord(payload);
-  if (typeof identidad !== 'string' || !identidad) return null;
+  if (typeof identidad !== 'string' || !identidad || isOfAnother(payload, meetingId)) return null;
   return { identidad, chat: flag(chat), files: flag(files), porQuien: text(set_by) };
+}
+
+/** Not every service says which meeting it is about. */
+function isOfAnother(payload: unknown, meetingId: string): boolean {
+  return (parseMeetingRef(payload)?.meetingId ?? meetingId) !== meetingId;
 }
 
 function flag(value: unknown): boolean | undefined {

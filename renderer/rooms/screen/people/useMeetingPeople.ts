@@ -36,19 +36,25 @@ export function useMeetingPeople(
   if (state.meetingId !== meetingId) setState(begin(meetingId, session));
   const latestMeeting = useLatest(meetingId);
   const reads = useRef(0);
+  const isReading = useRef(false);
 
   const read = async (id: string) => {
     if (soyInvitado) return;
     reads.current += 1;
     const number = reads.current;
+    isReading.current = true;
     const {
       success,
       data = [],
       error,
     } = await MeetingsService.getInstance().getActiveParticipants(id);
-    if (number !== reads.current || latestMeeting.current !== id) return;
-    if (success) setState((before) => ({ ...before, personas: data }));
-    else logger.general.warn('[Reuniones] No se pudo releer quién está:', error);
+    if (number !== reads.current) return;
+    isReading.current = false;
+    if (latestMeeting.current !== id) return;
+    const me = data.find(({ participantIdentity }) => participantIdentity === myIdentity);
+    if (success) {
+      setState((before) => ({ ...before, personas: data, miPapel: me?.role ?? before.miPapel }));
+    } else logger.general.warn('[Reuniones] No se pudo releer quién está:', error);
   };
   const latestRead = useLatest(read);
   useOnSocketConnect(meetingId, read);
@@ -62,9 +68,11 @@ export function useMeetingPeople(
       meeting_participant_joined: readAgain,
       meeting_participant_left: readAgain,
       meeting_participant_role(payload: unknown) {
-        const event = parseRoleEvent(payload);
+        const event = parseRoleEvent(payload, meetingId);
         if (!event) return;
         const { identidad, papel } = event;
+        // A list that is on its way may be from before.
+        if (isReading.current) void latestRead.current(meetingId);
         setState((before) => ({
           ...before,
           miPapel: identidad === myIdentity ? papel : before.miPapel,
@@ -74,7 +82,7 @@ export function useMeetingPeople(
         }));
       },
       meeting_participant_permissions(payload: unknown) {
-        const event = parsePermissionEvent(payload);
+        const event = parsePermissionEvent(payload, meetingId);
         if (!event) return;
         const { identidad, chat } = event;
         setState((before) => {

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import { joinCodeOfRoom } from '../../../core/meetings';
 import {
   chatPermissionsOfRoom,
   type MeetingChat,
@@ -26,7 +27,10 @@ export function RoomChatProvider({ state, children }: { state: RoomState; childr
     props.meetingId,
     myIdentity,
     panel.shown === 'chat',
-    chatPermissionsOfRoom(props.session, people.miPapel),
+    {
+      ...chatPermissionsOfRoom(props.session, people.miPapel),
+      joinCode: joinCodeOfRoom(props.session.roomName),
+    },
     { rol: people.miPapel, esInvitado: isGuest },
   );
   const adapter = useMeetingChatAdapter(chat, props.meetingId, myIdentity, people.miPapel);

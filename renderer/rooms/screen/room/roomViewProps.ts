@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { MeetingRole } from '../../../core/meetings';
 import type { VoiceGender } from '../../../core/ui';
 import type { RoomSession } from '../../session';
 
@@ -37,6 +38,8 @@ export interface RoomViewProps {
   /** The room is over for this person. "replaced": the same person came in from somewhere else. */
   onLeave(how?: { replaced: true }): void;
   onConnectionFailed?(error: unknown): void;
+  /** At first, and whenever somebody gives the person another one. */
+  onRoleChange?(role: MeetingRole): void;
   /** After a loss. */
   onReconnected?(): void;
   /** The person hung up; `onLeave` follows. */

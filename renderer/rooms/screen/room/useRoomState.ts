@@ -19,6 +19,7 @@ export type RoomState = ReturnType<typeof useRoomState>;
 /** All that the parts of a room's screen share. What is said in it has a state of its own. */
 export function useRoomState(props: RoomViewProps) {
   const { session, meetingId, spokenLanguage, participantNames, knownLanguages } = props;
+  const { onRoleChange } = props;
   const { myIdentity, myDisplayName, soyInvitado: isGuest } = session;
   const translationActive = props.translationEnabled ?? session.translationEnabled;
   const listening = useListenLanguage(props);
@@ -46,6 +47,7 @@ export function useRoomState(props: RoomViewProps) {
 
   const people = useMeetingPeople(meetingId, session);
   const { miPapel: myRole } = people;
+  useEffect(() => onRoleChange?.(myRole), [myRole, onRoleChange]);
   const mayAnswerForGuests =
     meetingId !== undefined &&
     isAllowedByControl(session.guestLanguageControl, { rol: myRole, esInvitado: isGuest });
