@@ -21,8 +21,9 @@ const UNREAD_COUNT = `(
 
 const PENDING_GIVEN_UP_AFTER_MS = 5 * 60_000;
 
-/** Every window's requests wait for a statement to end: tens of thousands of rows would hold them up. */
+/** Every window's requests wait for a statement to end, and one over a long history takes seconds. */
 const READ_AT_A_TIME = 500;
+const SEARCHED_AT_A_TIME = 50;
 
 /** A conversation as the pages know it. */
 export interface StoredConversation extends Omit<ConversationRow, 'is_group'> {
@@ -294,18 +295,36 @@ export class MessagesDatabase {
 
   /** By the other person's name or by what was written. A conversation without messages is not found. */
   async searchConversations(text: string): Promise<StoredConversation[]> {
+    const db = accountDatabase();
+    const failure = 'Error searching conversations';
     const pattern = `%${escapeLikePattern(text)}%`;
-    const rows = await select<ConversationRow>(
-      'Error searching conversations',
-      `SELECT * FROM conversations
-      WHERE EXISTS (
-        SELECT 1 FROM messages WHERE conversation_id = conversations.id
-          AND (conversations.username LIKE ? ESCAPE '\\' OR text LIKE ? ESCAPE '\\')
-      )
-      ORDER BY last_message_time DESC`,
-      [pattern, pattern],
-    ).catch(() => []);
-    return rows.map(asStoredConversation);
+    const found: ConversationRow[] = [];
+    try {
+      const ids = await select<{ id: string }>(
+        failure,
+        'SELECT id FROM conversations ORDER BY last_message_time DESC',
+        [],
+        db,
+      );
+      for (let start = 0; start < ids.length; start += SEARCHED_AT_A_TIME) {
+        const wanted = ids.slice(start, start + SEARCHED_AT_A_TIME).map(({ id }) => id);
+        const rows = await select<ConversationRow>(
+          failure,
+          `SELECT * FROM conversations
+          WHERE id IN (SELECT value FROM json_each(?)) AND EXISTS (
+            SELECT 1 FROM messages WHERE conversation_id = conversations.id
+              AND (conversations.username LIKE ? ESCAPE '\\' OR text LIKE ? ESCAPE '\\')
+          )
+          ORDER BY last_message_time DESC`,
+          [JSON.stringify(wanted), pattern, pattern],
+          db,
+        );
+        found.push(...rows);
+      }
+    } catch {
+      return [];
+    }
+    return found.map(asStoredConversation);
   }
 
   async upsertConversation(conversation: ConversationToStore): Promise<void> {
