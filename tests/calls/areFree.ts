@@ -1,7 +1,14 @@
 import { randomInt } from 'node:crypto';
 import { expect } from 'vitest';
 import type { TestService, TestUser } from '../../service/testing';
-import { LONG_PATIENCE } from './caller';
+import { PATIENCE } from './caller';
+
+/** After each test: one that failed leaves its call to none of the others. */
+export async function endCalls(service: TestService, people: readonly TestUser[]): Promise<void> {
+  for (const { token } of people) {
+    await service.request('POST', '/api/calls/end-active', { token, body: {} });
+  }
+}
 
 /** Waits until the service holds none of these people in a call, of whatever kind. */
 export async function areFree(service: TestService, ...people: readonly TestUser[]): Promise<void> {
@@ -11,7 +18,7 @@ export async function areFree(service: TestService, ...people: readonly TestUser
       (await service.request('POST', `/api/calls/${path}`, { token, body })).body;
     // Whoever is still in a call is refused another one.
     await expect
-      .poll(async () => (await ask('initiate', { callee_id: id })).error, LONG_PATIENCE)
+      .poll(async () => (await ask('initiate', { callee_id: id })).error, PATIENCE)
       .toBeUndefined();
     await ask('end-active', {});
   }

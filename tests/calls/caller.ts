@@ -11,10 +11,8 @@ import fr from '../../locales/fr.json';
 import type { TestUser } from '../../service/testing';
 import { startTavio, type Tavio } from '../tavio';
 
-/** Speech travels through mobile networks and crowded computers. */
-const PATIENCE = { timeout: 30_000, interval: 200 };
-/** Whoever is gone without a word keeps their place for 20 s. */
-export const LONG_PATIENCE = { timeout: 60_000, interval: 200 };
+/** Crowded computers are slow, and whoever is gone without a word keeps their place for 20 s. */
+export const PATIENCE = { timeout: 60_000, interval: 200 };
 const TEXTS = { de, es, fr };
 
 interface ListeningPage extends Window {
@@ -62,7 +60,7 @@ export async function startCaller(
     closeCallWindow: () =>
       main.evaluate(() => Reflect.get(window, 'desktopApi').callWindow.close()),
     /** Waits until there is no window of a call. */
-    hasNoCallWindow: () => expect.poll(() => windowsOf('callWindow').length, LONG_PATIENCE).toBe(0),
+    hasNoCallWindow: () => expect.poll(() => windowsOf('callWindow').length, PATIENCE).toBe(0),
     /** Those through which two people at this computer take part. */
     hiddenWindows: () => windowsOf('participantWindow'),
 
@@ -162,9 +160,15 @@ async function countMovingPictures(): Promise<number> {
       return canvas?.getImageData(0, 0, width, height).data.join();
     });
   const before = look();
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  const after = look();
-  return before.filter((picture, index) => picture !== after[index]).length;
+  const moving = new Set<number>();
+  // A crowded computer draws one picture a second.
+  for (let times = 0; times < 10 && moving.size < videos.length; times += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    for (const [index, picture] of look().entries()) {
+      if (picture !== before[index]) moving.add(index);
+    }
+  }
+  return moving.size;
 }
 
 async function namesOfSpeakers(): Promise<(string | undefined)[]> {

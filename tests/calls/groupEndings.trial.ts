@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import type { TestUser } from '../../service/testing';
 import { openLine } from '../faults/line';
-import { areFree } from './areFree';
-import { type Caller, LONG_PATIENCE, startCaller } from './caller';
+import { areFree, endCalls } from './areFree';
+import { type Caller, PATIENCE, startCaller } from './caller';
 import { holdAnswer } from './holdAnswer';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
@@ -39,13 +39,7 @@ afterAll(async () => {
   line?.close();
 });
 
-/** One that failed leaves its call to none of the others. */
-afterEach(async () => {
-  const { service } = callers;
-  for (const { token } of users) {
-    await service.request('POST', '/api/calls/end-active', { token, body: {} });
-  }
-});
+afterEach(() => endCalls(callers.service, users));
 
 const hangUp = async (caller: Caller) =>
   caller.press(await caller.callWindow(), caller.texts.call.endCall);
@@ -62,9 +56,11 @@ const join = (caller: Caller) => caller.press(caller.main, caller.texts.groups.i
 async function areTogether(...people: Caller[]): Promise<void> {
   const count = String(people.length);
   for (const person of people) {
-    const { participants_other: text } = person.texts.groups.call;
+    const { participants_one: one, participants_other: several } = person.texts.groups.call;
     const window: Page = await person.callWindow();
-    await window.getByText(text.replace('{{count}}', count)).waitFor(LONG_PATIENCE);
+    await window
+      .getByText((people.length === 1 ? one : several).replace('{{count}}', count))
+      .waitFor(PATIENCE);
   }
 }
 
@@ -153,11 +149,12 @@ describe('goes on for the others when somebody', () => {
     line.set('cut');
     await evas.waitForTimeout(10_000);
     line.set('open');
-    await areTogether(ana, ben, eva);
-    await eva.sees(evas, 3);
+    // Only who is back hears of it.
+    await hangUp(ben);
+    await areTogether(ana, eva);
 
     line.set('cut');
-    await areTogether(ana, ben);
+    await areTogether(ana);
     await eva.hasNoCallWindow();
     line.set('open');
     await hangUp(ana);

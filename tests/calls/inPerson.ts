@@ -1,9 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import type { Caller } from './caller';
-
-/** Both have to get into the room. */
-const PATIENCE = { timeout: 60_000, interval: 200 };
+import { type Caller, PATIENCE } from './caller';
 
 /** Opens the window in which two people at one computer begin to talk. */
 export async function openInPerson({ press, main, texts, window }: Caller): Promise<Page> {

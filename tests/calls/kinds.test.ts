@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { areFree } from './areFree';
-import { type Caller, LONG_PATIENCE, startCaller } from './caller';
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { areFree, endCalls } from './areFree';
+import { type Caller, PATIENCE, startCaller } from './caller';
 import { openInPerson, talkInPerson } from './inPerson';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
@@ -13,9 +13,12 @@ let ana: Caller;
 let ben: Caller;
 
 beforeAll(async () => {
-  callers = await startTwoCallers();
+  // On a crowded computer a window takes its time to join.
+  callers = await startTwoCallers({ absenceLimitMs: 60_000 });
   ({ ana, ben } = callers);
 });
+
+afterEach(() => endCalls(callers.service, callers.users));
 
 afterAll(() => callers?.quit());
 
@@ -125,7 +128,7 @@ describe('two people at one computer', () => {
   }
 
   async function isOver(): Promise<void> {
-    await expect.poll(() => ana.hiddenWindows().length, LONG_PATIENCE).toBe(0);
+    await expect.poll(() => ana.hiddenWindows().length, PATIENCE).toBe(0);
     await areFree(callers.service, callers.users[0]);
   }
 

@@ -4,7 +4,7 @@ import es from '../../locales/es.json';
 import { startTestService, type TestService, type TestUser } from '../../service/testing';
 import { openLine } from '../faults/line';
 import { areFree } from './areFree';
-import { type Caller, LONG_PATIENCE, startCaller } from './caller';
+import { type Caller, PATIENCE, startCaller } from './caller';
 import { holdAnswer } from './holdAnswer';
 import { areConnected, openInPerson, startInPerson, talkInPerson } from './inPerson';
 
@@ -14,7 +14,8 @@ let user: TestUser;
 let ana: Caller;
 
 beforeAll(async () => {
-  service = await startTestService({ sampleWorld: true });
+  // On a crowded computer two more windows take their time to join.
+  service = await startTestService({ sampleWorld: true, absenceLimitMs: 30_000 });
   user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
   line = await openLine(service.origin);
   await begin();
@@ -27,8 +28,13 @@ afterAll(async () => {
 });
 
 async function begin(): Promise<void> {
+  // Each start is another device, of which a person can have four.
+  await signOutElsewhere();
   ana = await startCaller(line.origin, user, 'es');
 }
+
+const signOutElsewhere = () =>
+  service.request('POST', '/api/sessions/close-others', { token: user.token, body: {} });
 
 async function beginAnew(): Promise<void> {
   await ana.quit();
@@ -39,14 +45,7 @@ async function beginAnew(): Promise<void> {
 const CAUSES: [string, () => unknown, (() => Promise<unknown>)?][] = [
   ['the service begins anew', () => service.restart()],
   ['the person signs out', () => ana.signOut(), () => ana.signIn()],
-  [
-    'the person is signed out from another computer',
-    () => {
-      const { token } = user;
-      return service.request('POST', '/api/sessions/close-others', { token, body: {} });
-    },
-    () => ana.signIn(),
-  ],
+  ['the person is signed out from another computer', signOutElsewhere, () => ana.signIn()],
   ['Tavio quits', () => ana.quit(), begin],
   ['Tavio is killed', () => ana.kill(), beginAnew],
 ];
@@ -61,7 +60,7 @@ describe('two people at one computer', () => {
   }
 
   async function isOver(): Promise<void> {
-    await expect.poll(() => ana.hiddenWindows().length, LONG_PATIENCE).toBe(0);
+    await expect.poll(() => ana.hiddenWindows().length, PATIENCE).toBe(0);
     await areFree(service, user);
     // Whoever still sees the screen can begin again.
     if (!screen.isClosed()) await screen.getByRole('button', { name: start }).waitFor();
@@ -162,7 +161,7 @@ describe('a person and the assistant', () => {
     line.set('cut');
     await areFree(service, user);
     line.set('open');
-    await button(call).waitFor(LONG_PATIENCE);
+    await button(call).waitFor(PATIENCE);
     await isQuiet();
   });
 
