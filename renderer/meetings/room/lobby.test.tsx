@@ -5,6 +5,7 @@ import { i18nReady, isolateText } from '../../core/language';
 import type { LobbyEntry, MeetingsAdapter } from '../../core/meetings';
 import { messagingSocketService } from '../../core/sockets';
 import { type OpenedScreen, openScreen } from '../../core/testing';
+import { learnServiceClock, serviceNow } from '../../core/times';
 import { MeetingsService } from '../../store';
 import { LobbyPanel } from './LobbyPanel';
 import { useLobby } from './useLobby';
@@ -113,6 +114,14 @@ it('admits everybody, and lists nobody again from an answer that was already und
   expect(service.admitGuest).toHaveBeenCalledTimes(2);
   await act(async () => answerLate());
   expect(screen.text()).toBe('');
+});
+
+it.each([-2, 0, 2])('tells how long people wait, with a clock %d days off', async (days) => {
+  learnServiceClock(Date.now() + days * 24 * 3_600_000);
+  waiting = [{ ...person('Ida'), waitingSince: serviceNow() }];
+  await pass(90_000);
+  expect(screen.text()).toMatch(/Ida1m/);
+  learnServiceClock(Date.now());
 });
 
 it('names who could not be told, and lists them again', async () => {

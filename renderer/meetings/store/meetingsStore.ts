@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { MeetingsApi } from '../../core/meetings';
+import { serviceNow } from '../../core/times';
 import { MeetingsService } from '../../store';
 import { startOfDay } from '../dates';
 import { createChanges } from './changes';
@@ -21,7 +22,7 @@ const EMPTY = {
 /** The meetings that the window's screens show. */
 export const MeetingsStore = create<MeetingsState>()((set, get) => ({
   ...EMPTY,
-  selectedDate: startOfDay(Date.now()),
+  selectedDate: startOfDay(serviceNow()),
   view: 'week',
   isMock,
   ...createLoading(set, get),
