@@ -1,12 +1,5 @@
 /** The client itself loads with the first room; see `createMediaRoom`. */
-export type {
-  LocalParticipant,
-  Participant,
-  RemoteParticipant,
-  RemoteTrackPublication,
-  Room,
-  RoomEventCallbacks,
-} from 'livekit-client';
+export type { Participant, RemoteParticipant, Room, RoomEventCallbacks } from 'livekit-client';
 export * from './camera';
 export * from './captions';
 export * from './conventions';

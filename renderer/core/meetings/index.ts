@@ -1,8 +1,7 @@
 export { GuestCredentialStore, type GuestPass } from './guestPasses';
-export { type MeetingErrorCode, MeetingErrorCodes } from './meetingErrorCodes';
+export { MeetingErrorCodes } from './meetingErrorCodes';
 export * from './meetingEvents';
 export {
-  buildJoinUrl,
   formatMeetingCode,
   joinCodeOfRoom,
   normalizePasscode,
@@ -15,7 +14,6 @@ export {
   canChangeRoleOf,
   followRole,
   isAllowedByControl,
-  isMeetingControl,
   isOrganizerOrCopresenter,
   type MeetingStanding,
 } from './meetingRights';

@@ -26,5 +26,3 @@ export const MeetingErrorCodes = {
   MISSING_CODE: 'MISSING_CODE',
   DB_ERROR: 'DB_ERROR',
 } as const;
-
-export type MeetingErrorCode = keyof typeof MeetingErrorCodes;

@@ -12,13 +12,13 @@ export interface MeetingRef {
 }
 
 /** Somebody came into the meeting's room, or left it. */
-export interface MeetingParticipantRef extends MeetingRef {
+interface MeetingParticipantRef extends MeetingRef {
   participantIdentity: string;
   displayName?: string;
   spokenLanguage?: string;
 }
 
-export interface MeetingLanguageRef extends MeetingRef {
+interface MeetingLanguageRef extends MeetingRef {
   participantIdentity: string;
   language: string;
 }

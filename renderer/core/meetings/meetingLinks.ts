@@ -13,7 +13,7 @@ export function parseMeetingCode(text: string): string | undefined {
 }
 
 /** Digits may be written in groups. */
-export function normalizeMeetingCode(text: string): string | undefined {
+function normalizeMeetingCode(text: string): string | undefined {
   const digits = text.replace(/[^0-9]/g, '');
   return digits.length === 9 ? digits : undefined;
 }

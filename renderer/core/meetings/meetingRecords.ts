@@ -84,7 +84,7 @@ export interface MeetingJoin {
 }
 
 /** Lets the person into the media room, listening in one language. */
-export interface MeetingRoomToken {
+interface MeetingRoomToken {
   token: string;
   language: string;
   expiresAt?: unknown;

@@ -1,4 +1,4 @@
-import { type MeetingControl, type MeetingRole, parseMeetingControl } from './meetingValues';
+import type { MeetingControl, MeetingRole } from './meetingValues';
 
 /** Who somebody is in a meeting, for what he or she may do there. */
 export interface MeetingStanding {
@@ -12,10 +12,6 @@ export function isOrganizerOrCopresenter(role: MeetingRole | undefined): boolean
 
 export function canChangeRoleOf(mine: MeetingRole | undefined, theirs: MeetingRole): boolean {
   return mine === 'organizer' && theirs !== 'organizer';
-}
-
-export function isMeetingControl(value: unknown): value is MeetingControl {
-  return parseMeetingControl(value) !== undefined;
 }
 
 /** A right as at the join, but where the person's role decides it and has changed since. */

@@ -166,7 +166,7 @@ export function toLobbyEntry(entry: WireObject): LobbyEntry {
 }
 
 /** What the person replied: as the meeting tells it, else as it stands in the list of its people. */
-export function resolveMyRsvp(
+function resolveMyRsvp(
   answer: MeetingRsvp | undefined,
   participants: MeetingParticipantRecord[],
   ownUserId: string | undefined,
@@ -176,7 +176,7 @@ export function resolveMyRsvp(
 }
 
 /** Also known before the window has got back its session. */
-export function storedUserId(): string | undefined {
+function storedUserId(): string | undefined {
   return toText(asRecord(storage.getObject(USER_DATA_KEY)).id);
 }
 

@@ -13,7 +13,7 @@ import {
 import type { VideoEffects } from './useVideoEffects';
 import './BackgroundEffectPicker.css';
 
-export interface BackgroundEffectPickerProps {
+interface BackgroundEffectPickerProps {
   state: VideoEffects;
   /** As high as the buttons in a call's row, or as those in a meeting's bar. */
   size?: 'large' | 'small';

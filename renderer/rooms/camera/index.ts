@@ -1,3 +1,3 @@
-export { BackgroundEffectPicker, type BackgroundEffectPickerProps } from './BackgroundEffectPicker';
+export { BackgroundEffectPicker } from './BackgroundEffectPicker';
 export type { BackgroundEffect } from './backgroundEffects';
-export { useVideoEffects, type VideoEffects } from './useVideoEffects';
+export { useVideoEffects } from './useVideoEffects';

@@ -2,7 +2,7 @@ import { speakerColor } from '../../core/colors';
 import { entryDisplayText, type TranscriptEntry, transcriptMarkers } from './transcript';
 import './FloatingCaption.css';
 
-export interface FloatingCaptionProps {
+interface FloatingCaptionProps {
   entry?: TranscriptEntry | null;
   /** The entry's own name unless told. */
   name?: string;

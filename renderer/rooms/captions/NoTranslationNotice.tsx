@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '../../core/ui';
 import './NoTranslationNotice.css';
 
-export interface NoTranslationNoticeProps {
+interface NoTranslationNoticeProps {
   nombres: readonly string[];
   onDismiss(): void;
 }

@@ -1,17 +1,14 @@
 import { useEffect, useState } from 'react';
 
 /** Who is translated again meanwhile is told of anew, should the translation end once more. */
-export function keepStillPresent(
+function keepStillPresent(
   identities: readonly string[],
   dismissed: ReadonlySet<string>,
 ): ReadonlySet<string> {
   return new Set(identities.filter((identity) => dismissed.has(identity)));
 }
 
-export function withoutDismissed(
-  identities: readonly string[],
-  dismissed: ReadonlySet<string>,
-): string[] {
+function withoutDismissed(identities: readonly string[], dismissed: ReadonlySet<string>): string[] {
   return identities.filter((identity) => !dismissed.has(identity));
 }
 

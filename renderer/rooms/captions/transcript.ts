@@ -17,7 +17,7 @@ export interface TranscriptEntry {
   isMine: boolean;
 }
 
-export interface TranscriptListener {
+interface TranscriptListener {
   myLanguage: string;
   /** The listener's identity in the room. */
   myUserId: string;

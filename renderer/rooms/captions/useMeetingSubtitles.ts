@@ -4,7 +4,7 @@ import type { MeetingsResult, SubtitlesPolicy } from '../../core/meetings';
 import { MeetingsService } from '../../store';
 import { type SubtitlesState, toSubtitlesState } from './subtitlesState';
 
-export interface MeetingSubtitlesOptions {
+interface MeetingSubtitlesOptions {
   /** Whether to ask again and again; true unless told. */
   repitiendo?: boolean;
   /** In place of the meetings service. */
@@ -103,7 +103,7 @@ export function useMeetingSubtitles(
   return { estado, cambiar };
 }
 
-export function shouldStopSubtitlesPolling({
+function shouldStopSubtitlesPolling({
   error,
   cuatrocientosCuatroSeguidos,
 }: {

@@ -9,7 +9,7 @@ import { mergeTranscriptPacket, type TranscriptEntry } from './transcript';
 import { parseTranscriptPacket, type TranscriptPacket } from './transcriptPackets';
 import { transcriptToText } from './transcriptText';
 
-export interface RoomTranscriptOptions {
+interface RoomTranscriptOptions {
   /** In which the person listens. */
   myLanguage: string;
   myUserId: string;

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { entryDisplayText, type TranscriptEntry } from './transcript';
 
-export const SPEAKER_CAPTION_MS = 6000;
+const SPEAKER_CAPTION_MS = 6000;
 
 /** What each person has just said, by identity: it stands on that person's picture. */
 export function useSpeakerCaptions(

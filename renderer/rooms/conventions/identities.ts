@@ -19,7 +19,7 @@ export function isServiceParticipant(identity: string): boolean {
   );
 }
 
-export function hasTrustedServicePrefix(identity: string): boolean {
+function hasTrustedServicePrefix(identity: string): boolean {
   return startsWithAny(identity, [...TRANSLATORS, MEDIA_GATEWAY, ...LISTENERS]);
 }
 

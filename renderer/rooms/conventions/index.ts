@@ -7,7 +7,6 @@ export {
 export {
   botSourceIdentity,
   hasTranslatorBot,
-  hasTrustedServicePrefix,
   isServiceParticipant,
   isTranslatorBot,
   isTranslatorTrack,

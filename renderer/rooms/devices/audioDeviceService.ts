@@ -8,7 +8,7 @@ export interface AudioDeviceLists {
   outputs: AudioDevice[];
 }
 
-export interface DevicePair {
+interface DevicePair {
   /** The microphone's. */
   id: string;
   input: AudioDevice;

@@ -31,7 +31,7 @@ export function listAudioDevices(
 }
 
 /** Devices of the same name get numbers: "Headset (1)", "Headset (2)". */
-export function removeDuplicates(devices: AudioDevice[]): AudioDevice[] {
+function removeDuplicates(devices: AudioDevice[]): AudioDevice[] {
   const names = devices.map(({ label }) => plainName(label));
   return devices.map((device, at) => {
     const name = names[at] ?? '';
@@ -41,7 +41,7 @@ export function removeDuplicates(devices: AudioDevice[]): AudioDevice[] {
   });
 }
 
-export function mapToAudioDevice(device: MediaDeviceInfo, kind: AudioDevice['kind']): AudioDevice {
+function mapToAudioDevice(device: MediaDeviceInfo, kind: AudioDevice['kind']): AudioDevice {
   const { deviceId, groupId, label } = device;
   return {
     deviceId,

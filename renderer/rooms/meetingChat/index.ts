@@ -5,7 +5,6 @@ export {
   clearMeetingFileInfoCache,
   type HistoryPage,
   type HistoryResult,
-  MAX_HISTORY_PAGE,
   type MeetingChatAttachment,
   type MeetingChatMessage,
   MeetingChatService,

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { classNames, IconButton, type IconButtonProps } from '../../core/ui';
 import './RoomControl.css';
 
-export interface RoomControlProps extends Omit<IconButtonProps, 'size' | 'variant'> {
+interface RoomControlProps extends Omit<IconButtonProps, 'size' | 'variant'> {
   /** Of a switch. */
   isPressed?: boolean;
   /** Of a microphone or a camera: while it is off, the person isn't heard or seen. */

@@ -10,7 +10,7 @@ export const MAX_VISIBLE_TILES = 9;
 
 type ByIdentity<Value> = ReadonlyMap<string, Value>;
 
-export interface VideoGridProps {
+interface VideoGridProps {
   localParticipant?: LocalParticipant | null;
   remoteParticipants: readonly RemoteParticipant[];
   participantNames?: ByIdentity<string>;

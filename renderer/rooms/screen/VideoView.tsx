@@ -5,7 +5,7 @@ import { classNames, initialsOf } from '../../core/ui';
 import { showVideo, type VideoSource } from './attachVideo';
 import './VideoView.css';
 
-export interface VideoViewProps {
+interface VideoViewProps {
   participant: Participant;
   participantName?: string;
   /** The person's own picture. */

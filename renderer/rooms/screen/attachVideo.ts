@@ -4,7 +4,7 @@ import { logger } from '../../core/log';
 /** The values of the client's own list, which loads only with a room. */
 export type VideoSource = 'camera' | 'screen_share';
 
-export interface VideoPlacing {
+interface VideoPlacing {
   source: VideoSource;
   isLocal: boolean;
   isMirrored: boolean;

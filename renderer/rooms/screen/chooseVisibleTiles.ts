@@ -5,7 +5,7 @@ export interface GridEntry {
   ultimaVez?: number;
 }
 
-export interface VisibleTiles {
+interface VisibleTiles {
   visibles: string[];
   cuantosMas: number;
 }

@@ -18,7 +18,7 @@ import {
 } from './mediaRoom';
 import { liveKitReconnectPolicy } from './reconnectPolicy';
 
-export type CallQuality = 'excellent' | 'good' | 'poor' | 'reconnecting';
+type CallQuality = 'excellent' | 'good' | 'poor' | 'reconnecting';
 
 export interface CallRoomOptions {
   onConnectionQualityChanged?(quality: CallQuality): void;

@@ -26,7 +26,7 @@ export interface CallSource<Session extends CallSession = CallSession> {
   leave(sessionId: string): Promise<void>;
 }
 
-export interface MeetingToJoin extends MeetingJoinRequest {
+interface MeetingToJoin extends MeetingJoinRequest {
   listenLanguage: string;
   meetingId: string;
   title: string;

@@ -1,4 +1,4 @@
-export interface DeferredTimers {
+interface DeferredTimers {
   aplazar(run: () => void, delayMs: number): void;
   cancelarTodo(): void;
 }

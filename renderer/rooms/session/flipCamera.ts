@@ -3,7 +3,7 @@ import { wait } from '../../core/helpers';
 
 export type CameraFacing = 'user' | 'environment';
 
-export interface CameraFlip {
+interface CameraFlip {
   sala: Room | null;
   /** Where the camera looks now. */
   mirandoA: CameraFacing;
@@ -61,7 +61,7 @@ export async function flipCamera({
   }
 }
 
-export async function createCameraTrack(facingMode: CameraFacing): Promise<LocalTrack> {
+async function createCameraTrack(facingMode: CameraFacing): Promise<LocalTrack> {
   const { createLocalVideoTrack } = await import('livekit-client');
   return createLocalVideoTrack({ facingMode });
 }

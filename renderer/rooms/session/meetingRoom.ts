@@ -24,7 +24,7 @@ import {
 } from './mediaRoom';
 
 /** Where a join stands. "replaced": the same person came in from another device or page. */
-export type RoomPhase = 'connecting' | 'joined' | 'failed' | 'replaced' | 'dropped';
+type RoomPhase = 'connecting' | 'joined' | 'failed' | 'replaced' | 'dropped';
 
 /** The texts that tell of a device which couldn't be switched name it, too. */
 export type MediaKey = 'meetings.room.micFailed' | 'meetings.room.cameraFailed';

@@ -5,7 +5,7 @@ import { asRecord } from '../../core/net';
 import { addListeners, messagingSocketService } from '../../core/sockets';
 import { useLatest } from './useLatest';
 
-export interface TimeLimitWarning {
+interface TimeLimitWarning {
   meetingId: string;
   segundosRestantes: number;
   limiteSegundos?: number;
@@ -34,7 +34,7 @@ export function watchMeetingEnd(
   });
 }
 
-export function isTimeLimitEnd(payload: unknown): boolean {
+function isTimeLimitEnd(payload: unknown): boolean {
   return asRecord(payload).reason === 'time_limit';
 }
 

@@ -3,7 +3,7 @@ import { asRecord, parseLanguageCode, safeJsonParse } from '../../core/net';
 import { decodeDataPacket } from '../conventions';
 
 /** Fields that may tell a participant's spoken language, the best one first. */
-export const LANGUAGE_ATTRIBUTE_KEYS = [
+const LANGUAGE_ATTRIBUTE_KEYS = [
   'language',
   'source_language',
   'sourceLanguage',
@@ -11,7 +11,7 @@ export const LANGUAGE_ATTRIBUTE_KEYS = [
   'spokenLanguage',
 ];
 
-export interface LanguageDeclaration {
+interface LanguageDeclaration {
   type: 'language_declaration';
   /** What the packet says of its sender; who really sent it counts more. */
   identity: string;
@@ -19,7 +19,7 @@ export interface LanguageDeclaration {
   display_name?: string;
 }
 
-export interface LanguageRequest {
+interface LanguageRequest {
   type: 'language_request';
   /** Absent when everybody who has told no language is asked. */
   target?: string;

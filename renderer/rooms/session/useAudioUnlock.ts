@@ -2,7 +2,7 @@ import type { Room } from 'livekit-client';
 import { useCallback, useEffect, useState } from 'react';
 import { listenToRoom } from './mediaRoom';
 
-export interface AudioUnlock {
+interface AudioUnlock {
   /** The page refuses to play the room's sound. */
   blocked: boolean;
   /** Only helps while a person's click is handled. */

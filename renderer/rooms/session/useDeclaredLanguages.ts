@@ -23,7 +23,7 @@ export interface DeclaredLanguagesOptions {
   serverLanguages: LanguagesByIdentity;
 }
 
-export interface DeclaredLanguages {
+interface DeclaredLanguages {
   languages: LanguagesByIdentity;
   /** Who has told no language, while that matters. */
   undeclared: UndeclaredParticipant[];

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { CallRoom, type CallRoomOptions, type CallRoomState, NO_ROOM } from './callRoom';
 import { useLatest } from './useLatest';
 
-export interface LiveKitRoom
+interface LiveKitRoom
   extends CallRoomState,
     Pick<CallRoom, 'connect' | 'disconnect' | 'toggleMicrophone' | 'toggleCamera'> {}
 

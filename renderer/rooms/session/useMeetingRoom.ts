@@ -16,7 +16,7 @@ export interface MeetingRoomOptions
   spokenLanguages?: Record<string, string>;
 }
 
-export interface MeetingRoomJoin extends MeetingRoomState {
+interface MeetingRoomJoin extends MeetingRoomState {
   leave(): void;
   /** Whose cameras have a tile; all of them when nobody is named. */
   showTiles(identities: string[]): void;

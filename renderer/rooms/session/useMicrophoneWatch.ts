@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { errorName } from './localMedia';
 import { useLatest } from './useLatest';
 
-export interface MicrophoneHandlers {
+interface MicrophoneHandlers {
   onMicEnabledChange(enabled: boolean): void;
   /** With the name of the failure. */
   onMicUnavailable(failure: string): void;

@@ -5,7 +5,7 @@ import { hasTranslatorBot, isServiceParticipant } from '../conventions';
 import { listenToRoom } from './mediaRoom';
 
 /** The people may have changed after each of them. */
-export const ROOM_PARTICIPANT_EVENTS = [
+const ROOM_PARTICIPANT_EVENTS = [
   'participantConnected',
   'participantDisconnected',
   'trackPublished',

@@ -165,7 +165,7 @@ export class TrackSubscription {
 }
 
 /** The values are the client's, which loads only with a room: low 0, medium 1, high 2. */
-export function videoQualityForTileCount(tileCount: number): VideoQuality {
+function videoQualityForTileCount(tileCount: number): VideoQuality {
   if (tileCount <= 2) return 2;
   return tileCount <= 6 ? 1 : 0;
 }

@@ -20,7 +20,7 @@ export interface CallTracksOptions {
   outputDeviceId?: string;
 }
 
-export interface CallTracks {
+interface CallTracks {
   reapplySubscriptions(): void;
   /** This one and the next store nothing; 0 percent of the translation silences the whole call. */
   updateTranslationVolume(percent: number): void;

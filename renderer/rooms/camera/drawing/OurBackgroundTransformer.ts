@@ -191,7 +191,7 @@ export class OurBackgroundTransformer {
   }
 }
 
-export function whatToDraw(
+function whatToDraw(
   { backgroundDisabled, blurRadius }: BackgroundOptions,
   hasPicture: boolean,
 ): Background | undefined {

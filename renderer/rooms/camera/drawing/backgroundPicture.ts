@@ -11,7 +11,7 @@ export async function loadBackground(path: string): Promise<ImageBitmap> {
 }
 
 /** False also for what is no address. */
-export function theSameOrigin(address: string, base: string): boolean {
+function theSameOrigin(address: string, base: string): boolean {
   if (!URL.canParse(base) || !URL.canParse(address, base)) return false;
   return new URL(address, base).origin === new URL(base).origin;
 }

@@ -1,5 +1,5 @@
 /** Out of the camera and into a track again, frame by frame. */
-export interface FramePath {
+interface FramePath {
   frames: ReadableStream<VideoFrame>;
   drawn: WritableStream<VideoFrame>;
   /** What is drawn. */

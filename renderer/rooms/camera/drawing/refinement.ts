@@ -6,7 +6,7 @@ const SPREAD = 2;
 
 const MOST_TAPS = 4;
 
-export interface Refinement {
+interface Refinement {
   width: number;
   height: number;
   /** Between two taps, in texels of the guide. */

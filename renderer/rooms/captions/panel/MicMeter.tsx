@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { classNames } from '../../../core/ui';
 import './MicMeter.css';
 
-export interface MicMeterProps {
+interface MicMeterProps {
   room: Room | null;
   /** Nothing is measured while it is false. */
   active: boolean;
@@ -20,7 +20,7 @@ export function MicMeter({ room, active, muted, label }: MicMeterProps) {
   return <MicLevelBars level={useMicLevel(room, active)} muted={muted} label={label} />;
 }
 
-export function MicLevelBars(props: { level: number; muted: boolean; label: string }) {
+function MicLevelBars(props: { level: number; muted: boolean; label: string }) {
   const { muted, label } = props;
   const level = Math.min(1, Math.max(0, props.level));
   return (

@@ -5,7 +5,7 @@ import { Button, IconButton } from '../../../core/ui';
 import { useLanguageChoices } from './useLanguageChoices';
 import './SpokenLanguagePrompt.css';
 
-export interface SpokenLanguagePromptProps {
+interface SpokenLanguagePromptProps {
   /** The name of who wants to know. */
   askedBy?: string;
   currentLanguage: string;

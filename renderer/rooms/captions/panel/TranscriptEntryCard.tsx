@@ -6,7 +6,7 @@ import { classNames, useTheme } from '../../../core/ui';
 import { entryDisplayText, type TranscriptEntry, transcriptMarkers } from '../transcript';
 import './TranscriptEntryCard.css';
 
-export interface TranscriptEntryCardProps {
+interface TranscriptEntryCardProps {
   entry: TranscriptEntry;
   name: string;
   /** 0 for the newest. */

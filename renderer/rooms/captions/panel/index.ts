@@ -1,4 +1,4 @@
-export { GuestsTranslationPanel, type GuestsTranslationPanelProps } from './GuestsTranslationPanel';
-export { SpokenLanguagePrompt, type SpokenLanguagePromptProps } from './SpokenLanguagePrompt';
-export { SubtitlesSection, type SubtitlesSectionProps } from './SubtitlesSection';
+export { GuestsTranslationPanel } from './GuestsTranslationPanel';
+export { SpokenLanguagePrompt } from './SpokenLanguagePrompt';
+export { SubtitlesSection } from './SubtitlesSection';
 export { TranslationPanel, type TranslationPanelProps } from './TranslationPanel';

@@ -7,7 +7,7 @@ import { VoiceFingerprintService as service } from './fingerprintService';
 import { messageOf, VoiceFingerprintStore } from './fingerprintStore';
 import './fingerprints.css';
 
-export interface VoiceFingerprintEnrollmentProps {
+interface VoiceFingerprintEnrollmentProps {
   onClose(): void;
   /** Before `onClose`, once there is a new fingerprint. */
   onSuccess?(): void;

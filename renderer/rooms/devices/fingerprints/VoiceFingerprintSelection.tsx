@@ -8,7 +8,7 @@ import { VoiceFingerprintStore } from './fingerprintStore';
 import { VoiceFingerprintEnrollment } from './VoiceFingerprintEnrollment';
 import './fingerprints.css';
 
-export interface VoiceFingerprintSelectionProps {
+interface VoiceFingerprintSelectionProps {
   /** Null for a call without a fingerprint. */
   onSelect(fingerprint: VoiceFingerprint | null): void;
   onClose(): void;

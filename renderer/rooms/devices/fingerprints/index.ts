@@ -1,4 +1,3 @@
 export type { VoiceFingerprint } from './fingerprintService';
 export { VoiceFingerprintStore } from './fingerprintStore';
-export { VoiceFingerprintEnrollment } from './VoiceFingerprintEnrollment';
 export { VoiceFingerprintSelection } from './VoiceFingerprintSelection';

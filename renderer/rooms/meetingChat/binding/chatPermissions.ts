@@ -108,7 +108,7 @@ export function chatPermissionsOfRoom(session: Entry, rol: MeetingRole): ChatPer
   };
 }
 
-export function meetingChatPermissions(
+function meetingChatPermissions(
   entry: ChatPermissions,
   { controls, exception }: Pick<Decisions, 'controls' | 'exception'>,
   who: MeetingStanding,

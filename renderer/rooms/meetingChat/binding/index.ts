@@ -1,9 +1,4 @@
-export {
-  type ChatPermissions,
-  chatPermissionsOfRoom,
-  meetingChatPermissions,
-} from './chatPermissions';
-export { MEETING_EDIT_WINDOW_MS } from './messageRights';
+export { chatPermissionsOfRoom } from './chatPermissions';
 export { type MeetingChat, useMeetingChat } from './useMeetingChat';
 export {
   type MeetingChatAdapter,

@@ -27,7 +27,7 @@ export function createMeetingItems(myId: string) {
   };
 }
 
-export function toMeetingChatItem(message: MeetingChatMessage, myId: string): ChatItem {
+function toMeetingChatItem(message: MeetingChatMessage, myId: string): ChatItem {
   const { id, author, text, sentAt, attachment, repliedToId } = message;
   const isGuest = author.kind === 'guest';
   return {

@@ -1,9 +1,9 @@
 import type { ChatItem } from '../../../chat';
 import { isOrganizerOrCopresenter, type MeetingRole } from '../../../core/meetings';
 
-export const MEETING_EDIT_WINDOW_MS = 15 * 60 * 1000;
+const MEETING_EDIT_WINDOW_MS = 15 * 60 * 1000;
 
-export interface MeetingWriter {
+interface MeetingWriter {
   id: string;
   rol?: MeetingRole;
   puedeEscribir: boolean;

@@ -34,7 +34,7 @@ export function useSeenMessages(
 }
 
 /** Whether the person can see the window. */
-export function useWindowAttention(): boolean {
+function useWindowAttention(): boolean {
   return useSyncExternalStore(watchAttention, isWindowActive);
 }
 

@@ -24,7 +24,7 @@ import { meetingMessageToRecord } from './meetingMessageToRecord';
 import { useMeetingFile } from './useMeetingFile';
 import './AdjuntoDeChat.css';
 
-export interface AdjuntoDeChatProps {
+interface AdjuntoDeChatProps {
   message: MeetingChatMessage & { attachment: MeetingChatAttachment };
   esMia?: boolean;
 }

@@ -12,7 +12,7 @@ import { showErrorNotice } from '../../../core/notices';
 import { formatClock } from '../../../core/times';
 import { useBlobUrlState } from '../../../people';
 
-export interface MeetingVoiceNoteProps {
+interface MeetingVoiceNoteProps {
   descargar(): ReturnType<typeof fileService.downloadFile>;
   esMia?: boolean;
 }

@@ -1,3 +1,3 @@
-export { AdjuntoDeChat, type AdjuntoDeChatProps } from './AdjuntoDeChat';
+export { AdjuntoDeChat } from './AdjuntoDeChat';
 export { MeetingChatItemBody } from './MeetingChatItemBody';
 export { meetingMessageToRecord } from './meetingMessageToRecord';

@@ -18,7 +18,7 @@ import { MeetingImageGroup } from './MeetingImageGroup';
 import { renderMeetingBody, renderMeetingReply } from './meetingChatDrawing';
 import './MeetingChatPanel.css';
 
-export interface MeetingChatPanelProps {
+interface MeetingChatPanelProps {
   meetingId: string;
   chat: MeetingChat;
   adapter: MeetingChatAdapter;

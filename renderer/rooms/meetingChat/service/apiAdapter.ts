@@ -29,10 +29,10 @@ import { askMeetingChat, readJson } from './request';
 
 export const MEETING_CHAT_PAGE_SIZE = 50;
 /** The most that the service answers at once. */
-export const MAX_HISTORY_PAGE = 100;
+const MAX_HISTORY_PAGE = 100;
 const SEND_ACK_TIMEOUT_MS = 10_000;
 
-export interface MeetingText {
+interface MeetingText {
   meetingId: string;
   text: string;
   replyToId?: string | null;

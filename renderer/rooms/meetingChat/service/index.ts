@@ -23,12 +23,7 @@ class MeetingChats {
 
 export const MeetingChatService = new MeetingChats();
 
-export { MAX_HISTORY_PAGE } from './apiAdapter';
-export {
-  cachedMeetingFileInfo,
-  clearMeetingFileInfoCache,
-  getMeetingFileInfo,
-} from './fileInfo';
+export { cachedMeetingFileInfo, clearMeetingFileInfoCache, getMeetingFileInfo } from './fileInfo';
 export type { MeetingChatHandle } from './openChat';
 export { parseTimeValue } from './readMessages';
 export type * from './records';

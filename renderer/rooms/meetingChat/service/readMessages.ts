@@ -63,7 +63,7 @@ const TYPES = new Map<unknown, string>([
 ]);
 
 /** The session's token goes along with a download: another host's address is never kept. */
-export function readMeetingAttachment(fields: Fields): MeetingChatAttachment | undefined {
+function readMeetingAttachment(fields: Fields): MeetingChatAttachment | undefined {
   const address = text(fields.file_url);
   const isPath = address?.includes('/') ?? false;
   const fileId =

@@ -9,7 +9,7 @@ import {
 import { classNames, IconButton, SidePanel } from '../../../core/ui';
 import './PeoplePanel.css';
 
-export interface PeoplePanelProps {
+interface PeoplePanelProps {
   people: readonly MeetingParticipantRecord[];
   myRole: MeetingRole;
   /** The person's own identity; may be empty. */

@@ -1,3 +1,2 @@
-export { PeoplePanel, type PeoplePanelProps } from './PeoplePanel';
-export { type PermissionEvent, parsePermissionEvent } from './roomEvents';
-export { type MeetingPeople, useMeetingPeople } from './useMeetingPeople';
+export { PeoplePanel } from './PeoplePanel';
+export { useMeetingPeople } from './useMeetingPeople';

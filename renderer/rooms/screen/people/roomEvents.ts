@@ -2,7 +2,7 @@ import { type MeetingRole, parseMeetingRef, parseMeetingRole } from '../../../co
 import { asRecord } from '../../../core/net';
 
 /** Somebody's role in the meeting has changed. */
-export interface RoleEvent {
+interface RoleEvent {
   identidad: string;
   papel: MeetingRole;
   /** The identity of who changed it. */
@@ -10,7 +10,7 @@ export interface RoleEvent {
 }
 
 /** What somebody may do in the meeting's chat, beside its rule for all; absent where that holds. */
-export interface PermissionEvent {
+interface PermissionEvent {
   identidad: string;
   chat?: boolean;
   files?: boolean;

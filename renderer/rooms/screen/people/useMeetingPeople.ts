@@ -11,7 +11,7 @@ import { MeetingsService } from '../../../store';
 import { type RoomSession, useLatest, useOnSocketConnect } from '../../session';
 import { parsePermissionEvent, parseRoleEvent } from './roomEvents';
 
-export interface MeetingPeople {
+interface MeetingPeople {
   personas: readonly MeetingParticipantRecord[];
   miPapel: MeetingRole;
   /** By identity: who is missing may write. */

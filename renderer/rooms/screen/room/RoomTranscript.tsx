@@ -8,7 +8,7 @@ const Transcript = createContext<RoomTranscript>({
   toText: () => '',
 });
 
-export interface RoomTranscriptProviderProps {
+interface RoomTranscriptProviderProps {
   room: Room | null;
   listenLanguage: string;
   myIdentity: string;

@@ -8,7 +8,7 @@ export interface SidePanelChoice {
   tab: PanelTab;
 }
 
-export interface RoomPanelInput extends SidePanelChoice {
+interface RoomPanelInput extends SidePanelChoice {
   available: Record<PanelTab, boolean>;
   micOn: boolean;
   dropped: boolean;

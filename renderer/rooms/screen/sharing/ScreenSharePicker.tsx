@@ -4,7 +4,7 @@ import type { ScreenSource } from '../../../../bridge';
 import { Button, Dialog, Spinner } from '../../../core/ui';
 import './ScreenSharePicker.css';
 
-export interface ScreenSharePickerProps {
+interface ScreenSharePickerProps {
   /** Screens first. */
   sources: readonly ScreenSource[];
   loading: boolean;

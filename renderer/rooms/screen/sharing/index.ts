@@ -1,2 +1,2 @@
 export { ScreenShareNotices } from './ScreenShareNotices';
-export { type ScreenShare, useScreenShare } from './useScreenShare';
+export { useScreenShare } from './useScreenShare';

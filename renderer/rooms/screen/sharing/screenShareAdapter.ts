@@ -2,7 +2,7 @@ import type { ScreenSource } from '../../../../bridge';
 import { desktopApi, hasDesktop } from '../../../core/desktop';
 
 /** Where a shared screen comes from. */
-export interface ScreenShareAdapter {
+interface ScreenShareAdapter {
   /** The page shows what there is to share; elsewhere the browser does. */
   picksHere: boolean;
   /** "granted", or why not. */

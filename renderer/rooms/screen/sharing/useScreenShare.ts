@@ -6,7 +6,7 @@ import { pickScreenShareAdapter } from './screenShareAdapter';
 import { isCaptureDismissal, sortScreenSources } from './sharingRules';
 import { useSharedScreen } from './useSharedScreen';
 
-export type ScreenShareProblem = 'failed' | 'no-permission';
+type ScreenShareProblem = 'failed' | 'no-permission';
 
 export interface ScreenShare {
   available: boolean;
