@@ -16,6 +16,9 @@ import { preloadRoomClient } from '../../rooms';
 import { reportRenderError } from './reportRenderError';
 import { WindowProviders } from './WindowProviders';
 
+// Already while the texts are on their way: the room is joined as soon as the window is drawn.
+preloadRoomClient();
+
 const CALL_SCREENS = [
   ['/call', CallScreen],
   ['/video-call', VideoCallScreen],
@@ -54,7 +57,6 @@ export function CallWindow() {
 /** Nothing waits for the connections: each says by itself once it stands. */
 function startCallWindow(): () => void {
   const removeListeners = callStore.getState().setupSocketListeners({ rings: false });
-  preloadRoomClient();
   void callSocketService.connect();
   messagingSocketService.connect().catch((error) => {
     logger.call.error('[CallWindow] La ventana sigue sin la mensajería:', error);

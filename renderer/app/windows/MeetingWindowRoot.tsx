@@ -8,6 +8,9 @@ import { MeetingRoomScreen, MeetingsStore, type MeetingWindowEntry } from '../..
 import { preloadRoomClient } from '../../rooms';
 import './MeetingWindowRoot.css';
 
+// Already while the texts are on their way: the room is joined as soon as the window is drawn.
+preloadRoomClient();
+
 type Opening =
   { status: 'asking' } | { status: 'ready'; entry: MeetingWindowEntry } | { status: 'lost' };
 
@@ -56,7 +59,6 @@ export function MeetingWindowRoot() {
 
 /** The room also works without the service's notices. */
 function startMeetingWindow(): () => void {
-  preloadRoomClient();
   if (!messagingSocketService.isConnected()) {
     messagingSocketService.connect().catch((error) => {
       logger.general.error(
