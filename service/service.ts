@@ -270,6 +270,7 @@ export async function startService(options: ServiceOptions) {
   return {
     origin,
     drain: sockets.drain,
+    joinSpeaker: rooms.joinSpeaker,
     async close(): Promise<void> {
       sampleWorld?.close();
       phone.close();

@@ -117,6 +117,10 @@ export async function startTestService(options: TestServiceOptions = {}) {
 
     drain: (notice: Parameters<typeof service.drain>[0]) => service.drain(notice),
 
+    /** Somebody in a room who talks, and is filmed, without any client. */
+    joinSpeaker: (...speaker: Parameters<typeof service.joinSpeaker>) =>
+      service.joinSpeaker(...speaker),
+
     /** Ends the service for `whileDown` and starts it again with the same data and address. */
     async restart(
       whileDown: () => Promise<void> | void = () => {},

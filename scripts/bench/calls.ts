@@ -1,28 +1,17 @@
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type * as Client from 'livekit-client';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium } from 'playwright-core';
 import { findEngine } from '../../shell/engine';
-import { keepPlayers } from '../../tests/calls/caller';
 import { startTwoCallers, type TwoCallers } from '../../tests/calls/twoCallers';
 import { startTavio } from '../../tests/tavio';
+import { enterBareRoom, firstSound, noteFirstSound, openBareWindow } from './bareWindow';
 import { measureCallPictures } from './callPictures';
 import { type Figure, median } from './figure';
 import { measureHeap } from './writtenAccount';
 
-const CLIENT_SCRIPT = createRequire(import.meta.url).resolve('livekit-client');
 const ROUNDS = 5;
-
-interface HearingPage extends Window {
-  LivekitClient: typeof Client;
-  players: HTMLAudioElement[];
-  /** By the computer's clock. */
-  firstSoundAtMs: Promise<number>;
-}
-declare const window: HearingPage & typeof globalThis;
 
 /** Two people call each other. A number on the command line is how many minutes the long call takes. */
 export async function measureCalls(): Promise<Figure[]> {
@@ -150,63 +139,10 @@ async function answerInBareWindow(callers: TwoCallers, browser: Browser): Promis
     body: { call_session_id: ringing.body.call.call_session_id },
   });
   const { livekit_url: address, callee_token: pass } = accepted.body;
-  await page.evaluate(
-    async ([address = '', pass = '']) => {
-      const room = new window.LivekitClient.Room();
-      room.on('trackSubscribed', (track) => void track.attach());
-      // The local service leaves it to each client what it takes.
-      room.on('trackPublished', (publication) => publication.setSubscribed(true));
-      await room.connect(address, pass, { autoSubscribe: false });
-      for (const { trackPublications } of room.remoteParticipants.values()) {
-        for (const publication of trackPublications.values()) publication.setSubscribed(true);
-      }
-    },
-    [address, pass],
-  );
+  await enterBareRoom(page, [address, pass]);
   const soundAtMs = await page.evaluate(firstSound);
   await page.close();
   return soundAtMs - acceptedAtMs;
-}
-
-async function openBareWindow(browser: Browser, origin: string): Promise<Page> {
-  const page = await browser.newPage({ ignoreHTTPSErrors: true });
-  await page.addInitScript(keepPlayers);
-  await page.addInitScript(noteFirstSound);
-  await page.goto(origin);
-  await page.addScriptTag({ path: CLIENT_SCRIPT });
-  return page;
-}
-
-/** Runs in a page before its own scripts. */
-function noteFirstSound(): void {
-  window.firstSoundAtMs = new Promise((resolve) => {
-    const meters = new Map<HTMLAudioElement, AnalyserNode>();
-    const samples = new Float32Array(2048);
-    let context: AudioContext | undefined;
-    const timer = setInterval(() => {
-      for (const player of window.players) {
-        if (!player.srcObject || player.paused) continue;
-        let meter = meters.get(player);
-        if (!meter) {
-          context ??= new AudioContext();
-          meter = context.createAnalyser();
-          context.createMediaStreamSource(player.srcObject as MediaStream).connect(meter);
-          meters.set(player, meter);
-        }
-        meter.getFloatTimeDomainData(samples);
-        if (Math.max(...samples) < 0.01) continue;
-        clearInterval(timer);
-        void context?.close();
-        resolve(Date.now());
-        return;
-      }
-    }, 10);
-  });
-}
-
-/** Runs in a page. */
-function firstSound(): Promise<number> {
-  return window.firstSoundAtMs;
 }
 
 /** Runs in a page: from the request for it to its load event. */

@@ -16,6 +16,8 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   recordings: async () => (await import('./recordings')).measureRecordings(),
   camera: async () => (await import('./camera')).measureCamera(),
   calls: async () => (await import('./calls')).measureCalls(),
+  groupCall: async () => (await import('./groupCall')).measureGroupCall(),
+  joining: async () => (await import('./joining')).measureJoining(),
 };
 
 const wanted = process.argv.slice(2);

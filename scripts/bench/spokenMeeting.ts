@@ -1,21 +1,18 @@
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type * as Client from 'livekit-client';
 import { chromium, type Page } from 'playwright-core';
 import es from '../../locales/es.json';
 import { startTestService, type TestService, type TestUser } from '../../service/testing';
 import { findEngine } from '../../shell/engine';
 import { ownFolders, startTavio } from '../../tests/tavio';
+import { addRoomClient, type RoomPage } from './bareWindow';
 import { signIn } from './writtenAccount';
 
-const CLIENT_SCRIPT = createRequire(import.meta.url).resolve('livekit-client');
 /** As many as the transcript keeps in sight. */
 const SEGMENTS = 50;
 
-interface SpeakerPage extends Window {
-  LivekitClient: typeof Client;
+interface SpeakerPage extends RoomPage {
   say(count: number, everyMs: number): Promise<void>;
 }
 declare const window: SpeakerPage & typeof globalThis;
@@ -87,7 +84,7 @@ async function joinAsSpeaker(page: Page, service: TestService, organizer: string
   const [pass] = join.tokens;
 
   await page.goto(service.origin);
-  await page.addScriptTag({ path: CLIENT_SCRIPT });
+  await addRoomClient(page);
   await page.evaluate(
     async ([address = '', token = '']) => {
       const room = new window.LivekitClient.Room();

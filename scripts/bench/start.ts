@@ -117,7 +117,7 @@ async function timeEngine(pagePort: number, profile: string, display: string): P
   }
 }
 
-async function connect(port: number, engine: ChildProcess) {
+export async function connect(port: number, engine: ChildProcess) {
   for (;;) {
     try {
       return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });

@@ -13,13 +13,19 @@ export async function openMeeting(person: Caller, title: string): Promise<void> 
 
 /** With the code of a meeting, or with its link. */
 export async function joinByCode(person: Caller, code: string): Promise<Page> {
+  await prepareByCode(person, code);
+  return enter(person);
+}
+
+/** As far as the look in the mirror. */
+export async function prepareByCode(person: Caller, code: string): Promise<void> {
   const { actions } = person.texts.meetings;
   await openMeetings(person);
   await person.press(person.main, actions.joinByCode);
   const dialog = person.main.getByRole('dialog');
   await dialog.getByRole('textbox').fill(code);
   await dialog.getByRole('button', { name: actions.join }).click();
-  return enter(person);
+  await person.main.getByText(person.texts.meetings.prejoin.spokenLanguage).waitFor();
 }
 
 /** From a look in the mirror into the meeting's own window. */
