@@ -43,7 +43,7 @@ export async function startCaller(
     await main.locator('input[type=email]').fill(email);
     await main.locator('input[type=password]').fill(password);
     await main.keyboard.press('Enter');
-    await main.getByRole('link', { name: texts.tabs.account }).waitFor();
+    await main.getByRole('link', { name: texts.tabs.account }).waitFor(PATIENCE);
   }
   await signIn();
   const windowsOf = (role: string) =>
