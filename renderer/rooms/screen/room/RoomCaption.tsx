@@ -12,5 +12,7 @@ export function RoomCaption({ state }: { state: RoomState }) {
   if (!entry) return null;
   const { myDisplayName } = props.session;
   const name = speakerDisplayName(entry, names, myDisplayName, t('call.people.guest'));
-  return <FloatingCaption entry={entry} name={name} />;
+  // Over the heads of the people, or over the end of what somebody shows.
+  const position = state.screenShare.sharedBy ? 'bottom' : 'top';
+  return <FloatingCaption entry={entry} name={name} position={position} />;
 }
