@@ -37,3 +37,8 @@ export async function enter(person: Caller): Promise<Page> {
   await room.getByRole('button', { name: person.texts.call.hangUp }).waitFor();
   return room;
 }
+
+/** As its button does. A page that closes itself gets no time for a goodbye. */
+export async function closeWindow({ main }: Caller): Promise<void> {
+  await main.evaluate(() => Reflect.get(window, 'desktopApi').meetingWindow.close());
+}

@@ -4,7 +4,7 @@ import { type Caller, startCaller } from '../calls/caller';
 import { startTwoCallers, type TwoCallers } from '../calls/twoCallers';
 import { message } from '../chatMessages';
 import { openLine } from '../faults/line';
-import { joinByCode } from './entering';
+import { closeWindow, joinByCode } from './entering';
 
 const HOUR = 3_600_000;
 /** Whoever is gone without a word keeps their place for 20 s; their own window hopes for a minute. */
@@ -50,7 +50,6 @@ beforeEach(async () => {
 });
 
 const field = (room: Page) => room.locator('textarea:visible');
-const closeWindow = () => anasRoom.evaluate(() => window.close());
 /** The window can be gone before the press is over. */
 const pressLast = (name: string) => ana.press(anasRoom, name).catch(() => {});
 const isOut = () => expect.poll(() => anasRoom.isClosed(), PATIENCE).toBe(true);
@@ -134,7 +133,7 @@ it('follows who comes in from another computer', async () => {
 });
 
 it.each<[string, () => unknown]>([
-  ['closes the window', closeWindow],
+  ['closes the window', () => closeWindow(ana)],
   [
     'closes the window while sharing another',
     async () => {
@@ -143,7 +142,7 @@ it.each<[string, () => unknown]>([
       const picker = anasRoom.getByRole('dialog', { name: screenShare.title });
       await picker.getByRole('button', { name: 'Tavio' }).first().click();
       await ben.sees(bensRoom, 3);
-      await closeWindow();
+      await closeWindow(ana);
     },
   ],
 ])('leaves nobody behind of who %s', async (_end, leave) => {

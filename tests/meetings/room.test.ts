@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { Caller } from '../calls/caller';
 import { startTwoCallers, type TwoCallers } from '../calls/twoCallers';
 import { choose, message } from '../chatMessages';
-import { joinByCode, openMeetings } from './entering';
+import { closeWindow, joinByCode, openMeetings } from './entering';
 
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
@@ -90,7 +90,7 @@ it('lets who leads the meeting have somebody lead it, too', async () => {
 });
 
 it('leaves nothing to see of who closes the window', async () => {
-  await bensRoom.evaluate(() => window.close());
+  await closeWindow(ben);
   await ana.main.getByText(`${ana.texts.meetings.details.participants}: 1`).waitFor();
   await expect.poll(() => ana.main.locator('video').count()).toBe(1);
 });
