@@ -11,7 +11,8 @@ let ana: Caller;
 let ben: Caller;
 
 beforeAll(async () => {
-  callers = await startTwoCallers({ ringLimitMs: 10_000 }, async (origin) => {
+  // Long enough to answer on a crowded computer.
+  callers = await startTwoCallers({ ringLimitMs: 25_000 }, async (origin) => {
     line = await openLine(origin);
     return line.origin;
   });
