@@ -1,4 +1,4 @@
 export { cachedDateTimeFormat, formatTimeHM, formatTimeHMS } from './dateTimeFormats';
 export { formatClock } from './formatClock';
 export { formatLastSeen } from './formatLastSeen';
-export { ageOfMessage, learnServiceClock, serviceNow, toServiceTime } from './serviceClock';
+export { ageOfMessage, learnServiceClock, serviceNow } from './serviceClock';

@@ -24,7 +24,7 @@ export function learnServiceClock(serviceTime: number, askedAt = Date.now()): vo
 }
 
 /** What the service's clock shows when this computer's shows a time. */
-export function toServiceTime(time: number): number {
+function toServiceTime(time: number): number {
   return time + leadMs;
 }
 
