@@ -14,6 +14,7 @@ declare const window: RoomPage & typeof globalThis;
 
 const GROUP = 'Viaje';
 const SPANS = 5;
+const MOST_TRIES = 15;
 const SPAN_MS = 10_000;
 /** The engine begins with small pictures, until it knows what the line carries. */
 const SETTLING_MS = 10_000;
@@ -56,7 +57,8 @@ export async function measureGroupCall(): Promise<Figure[]> {
       { browser: bare.browser, page: bare.page },
     ] as const;
     const spans: [number, number][] = [];
-    while (spans.length < SPANS) {
+    for (let tries = 0; spans.length < SPANS; tries += 1) {
+      if (tries === MOST_TRIES) throw new Error('The pictures of the call stand still');
       const [one, other] = await Promise.all(sides.map(measureSpan));
       if (one && other) spans.push([one, other]);
     }
