@@ -2,6 +2,7 @@ import type { ConversationRow, FileStatus, MessageRow } from '../../bridge';
 import { desktopApi } from '../core/desktop';
 import { logger } from '../core/log';
 import { currentAccountId } from '../core/session';
+import { serviceNow } from '../core/times';
 import { accountDatabase, hasDatabase, watchAccount } from './accountDatabase';
 import {
   conversationPreviewText,
@@ -242,7 +243,7 @@ export class MessagesDatabase {
           file_id IS NULL AND message_type IN ('image', 'video', 'audio', 'document')
         ))
       RETURNING id`,
-      [JSON.stringify(uploading), Date.now() - ageMs],
+      [JSON.stringify(uploading), serviceNow() - ageMs],
     ).catch(() => []);
     if (failed.length > 0) {
       logger.messaging.warn(

@@ -1,5 +1,6 @@
 import type { MessageRow, MessageType } from '../../../bridge';
 import { asRecord, safeJsonParse } from '../../core/net';
+import { serviceNow } from '../../core/times';
 import { directConversationId, isGroupConversationId } from '../../store';
 import { type SentLinkPreview, sanitizeLinkPreview } from './linkPreview';
 import { readSentTime, readTime } from './readTime';
@@ -96,7 +97,7 @@ export function toMessageRow(message: IncomingChatMessage, myId: string): Messag
     id: message.id,
     sender_id: message.sender_id,
     text: message.text,
-    sent_at: message.sent_at ?? Date.now(),
+    sent_at: message.sent_at ?? serviceNow(),
     // One's own, written on another device, may still be on its way to the other person.
     delivered: isMine || place.group_id ? 0 : 1,
     read: 0,

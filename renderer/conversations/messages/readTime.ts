@@ -1,3 +1,5 @@
+import { serviceNow } from '../../core/times';
+
 /** Beyond it there are no dates. */
 const LAST_TIME = 8_640_000_000_000_000;
 const DAY_MS = 24 * 3_600_000;
@@ -9,10 +11,10 @@ export function readTime(value: unknown): number | null {
 }
 
 /**
- * When something was sent, by the sender's clock. That may differ from this one; a time that is over a
- * day ahead says nothing, and would keep its message below all later ones.
+ * When something was sent, by the sender's clock. That may be this one, or differ from the service's; a
+ * time that is over a day ahead of both says nothing, and would keep its message below all later ones.
  */
 export function readSentTime(value: unknown): number | null {
   const time = readTime(value);
-  return time !== null && time <= Date.now() + DAY_MS ? time : null;
+  return time !== null && time <= Math.max(Date.now(), serviceNow()) + DAY_MS ? time : null;
 }

@@ -5,10 +5,12 @@ import { currentAccountId } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { storage } from '../../core/storage';
 import { signInAs } from '../../core/testing';
+import { learnServiceClock, serviceNow } from '../../core/times';
 import { contactsService } from '../../people';
 import { MessagesDatabase } from '../../store';
 import { fileService, type PickedFile } from '../files';
 import { currentUserHelper } from './currentUser';
+import { readIncomingMessage } from './incomingMessage';
 import { PREVIEW_IMAGE_WAIT_MS } from './previewPicture';
 import {
   retryPendingMessages,
@@ -93,6 +95,20 @@ it('says of each message what the service needs, and stores the same', async () 
   const nowhere = { file_local_path: '', file_status: 'pending', file_download_progress: 0 };
   for (const row of rows.slice(2)) expect(row).toMatchObject(nowhere);
 });
+
+it.each([5, -5, 2 * 24 * 60, -2 * 24 * 60])(
+  'puts a message below what was answered, with clocks %d minutes apart',
+  async (minutes) => {
+    learnServiceClock(Date.now() + minutes * 60_000);
+    const answered = serviceNow() - 1000;
+    expect(readIncomingMessage({ id: 'm0', sent_at: answered })?.sent_at).toBe(answered);
+    const { sent_at: sentAt } = await sendMessage('bea', { text: 'Hola' });
+    learnServiceClock(Date.now());
+    expect(sentAt - answered).toBeGreaterThanOrEqual(1000);
+    expect(sentAt - answered).toBeLessThan(60_000);
+    expect(sent).toMatchObject([{ sent_at: sentAt }]);
+  },
+);
 
 it('sends nothing for nobody, and no message whose file did not get there', async () => {
   vi.mocked(fileService.uploadFile).mockResolvedValue({ success: false, error: 'Sin conexión' });

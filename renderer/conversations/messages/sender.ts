@@ -2,6 +2,7 @@ import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
 import { logFailure, logger } from '../../core/log';
 import { asRecord, safeJsonParse } from '../../core/net';
 import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
+import { serviceNow } from '../../core/times';
 import { holdAccount, MessagesDatabase, watchAccount } from '../../store';
 import { type FileProgress, fileService, type PickedFile } from '../files';
 import { currentUserHelper } from './currentUser';
@@ -160,7 +161,8 @@ function newRow(place: Place, text: string, repliedToId: string | null | undefin
     id: crypto.randomUUID(),
     sender_id: currentUserHelper.getCurrentUserId(),
     text,
-    sent_at: Date.now(),
+    // Everybody sorts by it: with a wrong clock the message would stand far from where it belongs.
+    sent_at: serviceNow(),
     delivered: 0,
     read: 0,
     send_status: 'pending',

@@ -1,5 +1,6 @@
 import type { MessageRow } from '../../../bridge';
 import { currentAccountId } from '../../core/session';
+import { serviceNow } from '../../core/times';
 import { directConversationId } from '../../store';
 import { fileService, type PickedFile } from '../files';
 import { insertBySentAt } from './messageList';
@@ -28,7 +29,7 @@ export function createUpload(target: Target, file: PickedFile, caption = ''): Ru
     group_id: groupId,
     conversation_type: groupId ? 'group' : 'direct',
     text: caption,
-    sent_at: Date.now(),
+    sent_at: serviceNow(),
     delivered: 0,
     read: 0,
     send_status: 'pending',

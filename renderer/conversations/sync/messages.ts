@@ -1,6 +1,7 @@
 import type { MessageRow } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
+import { serviceNow } from '../../core/times';
 import { MessagesDatabase } from '../../store';
 import { languageDetection } from '../languages';
 import { correctedText, inTurn, readIncomingMessage } from '../messages';
@@ -105,7 +106,7 @@ function toMessageRow(item: SyncMessage, userId: string): MessageRow | null {
     sender_username: message.sender_username,
     receiver_id: group_id ?? (isOwn ? otherPerson(conversationId, userId) : userId),
     text: message.text,
-    sent_at: message.sent_at ?? Date.now(),
+    sent_at: message.sent_at ?? serviceNow(),
     // What is stored here has come to this person.
     delivered: item.delivered_at || !isOwn ? 1 : 0,
     read: item.read_at ? 1 : 0,

@@ -2,6 +2,7 @@ import type { MessageRow } from '../../../../bridge';
 import { logger } from '../../../core/log';
 import { asRecord } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
+import { serviceNow } from '../../../core/times';
 import { watchAccount } from '../../../store';
 import { applyMeetingChatMessage } from '../../meetingChats';
 import {
@@ -74,7 +75,7 @@ function listMeetingMessage(message: IncomingChatMessage): boolean {
     id: message.id,
     preview: message.text || (hasFile ? '📎 Archivo' : ''),
     senderId: message.sender_id ?? '',
-    sentAt: message.sent_at ?? Date.now(),
+    sentAt: message.sent_at ?? serviceNow(),
     isMine: message.sender_id === myId,
   });
 }

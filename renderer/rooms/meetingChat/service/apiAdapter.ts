@@ -4,6 +4,7 @@ import { API_FILES_UPLOAD, UPLOAD_TIMEOUT_MS } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import { apiClient, asList, asRecord, hasAnswer } from '../../../core/net';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
+import { serviceNow } from '../../../core/times';
 import { watchAccount } from '../../../store';
 import { seedMeetingFileInfo } from './fileInfo';
 import {
@@ -108,7 +109,7 @@ export class MeetingChatApiAdapter {
       conversation_type: 'meeting',
       meeting_id: meetingId,
       text: trimmed,
-      sent_at: Date.now(),
+      sent_at: serviceNow(),
       ...(replyToId && { replied_to_message_id: replyToId }),
       ...(preview && { link_preview: { ...preview } }),
     });
@@ -146,7 +147,7 @@ export class MeetingChatApiAdapter {
       file_url: url,
       thumbnail_url: thumbnailUrl,
       text: '',
-      sent_at: Date.now(),
+      sent_at: serviceNow(),
     });
     // The person may have lost the right to share files while this one was on its way.
     const motive = (await taken)?.motive;
