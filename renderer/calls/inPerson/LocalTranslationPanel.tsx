@@ -41,7 +41,7 @@ export function LocalTranslationPanel(props: LocalTranslationPanelProps) {
             {participantStatusText(status.status, t)}
           </p>
         ) : (
-          <p>{languageName}</p>
+          <p>{props.lockMessage ?? languageName}</p>
         )}
       </header>
       <div className="in-person-body">
@@ -70,7 +70,6 @@ function SetUp(props: LocalTranslationPanelProps) {
       disabled={lockMessage !== undefined || isSessionActive}
       className={classNames('in-person-setup', isSessionActive && 'in-person-setup-hidden')}
     >
-      {lockMessage && <p className="in-person-lock">{lockMessage}</p>}
       <div>
         <DeviceSelect
           type="input"

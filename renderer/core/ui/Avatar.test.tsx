@@ -7,6 +7,7 @@ it.each([
   ['ana maria lopez', 'AM'],
   [' ليلى  حداد ', 'لح'],
   ['😀 Grupo', '😀G'],
+  ['Español · English', 'EE'],
   [undefined, '?'],
 ])('writes %s as %s, without asking for a broken address', async (name, initials) => {
   const { container, unmount } = await render(

@@ -91,6 +91,8 @@ function isTelephone(name = ''): boolean {
 
 /** Of the first two words. */
 export function initialsOf(name = ''): string {
-  const letters = name.split(/\s+/).flatMap((part) => Array.from(part).slice(0, 1));
+  // A sign between two names is nobody's initial.
+  const words = name.split(/\s+/).filter((part) => !/^\p{P}+$/u.test(part));
+  const letters = words.flatMap((part) => Array.from(part).slice(0, 1));
   return Array.from(letters.join('').toUpperCase()).slice(0, 2).join('') || '?';
 }
