@@ -140,6 +140,15 @@ it.each<[what: string, ok: boolean, told: [event: string, payload: object] | nul
   expect((await removal).ok).toBe(ok);
 });
 
+it('says after a while that nobody has heard of a deletion', async () => {
+  vi.useFakeTimers();
+  service.replies[HISTORY] = () => new Promise(() => {});
+  vi.spyOn(messagingSocketService, 'sendDeleteMessage').mockReturnValue();
+  const removal = chat.remove('m 1', 'a');
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(await removal).toEqual({ ok: false, reason: 'rejected' });
+});
+
 it('sends a text that nobody answered once more by its id, so that it comes only once', async () => {
   vi.useFakeTimers();
   answer = () => {};

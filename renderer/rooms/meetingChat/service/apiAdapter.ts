@@ -1,6 +1,7 @@
 import type { LinkPreview } from '../../../../bridge';
 import { fetchPreviewPicture, fileService, toWirePreview } from '../../../conversations';
 import { API_FILES_UPLOAD, UPLOAD_TIMEOUT_MS } from '../../../core/constants';
+import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { apiClient, asList, asRecord, hasAnswer } from '../../../core/net';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
@@ -32,6 +33,8 @@ export const MEETING_CHAT_PAGE_SIZE = 50;
 /** The most that the service answers at once. */
 const MAX_HISTORY_PAGE = 100;
 const SEND_ACK_TIMEOUT_MS = 10_000;
+/** The network may take everything and answer nothing, and somebody waits to hear of their message. */
+const PAGE_TIMEOUT_MS = 5000;
 
 interface MeetingText {
   meetingId: string;
@@ -209,7 +212,9 @@ export class MeetingChatApiAdapter {
     if (hasArrived) return { ok: true };
     // The service may refuse without a word, or tell the others alone: then the chat itself shows it.
     const newest = { limit: MAX_HISTORY_PAGE, offset: 0 };
-    const page = motive ? REJECTED : await this.history(meetingId, newest);
+    const page = motive
+      ? REJECTED
+      : await withinTime(this.history(meetingId, newest), PAGE_TIMEOUT_MS).catch(() => REJECTED);
     if (page.ok && page.value.every(({ id }) => id !== messageId)) return { ok: true };
     logger.messaging.warn(`[ChatReunión] No se pudo borrar: ${motive ?? 'sin respuesta'}`);
     return REJECTED;
