@@ -19,7 +19,7 @@ export function MediaPreview(props: MediaPreviewProps) {
     <div className={props.className}>
       <div className="media-preview stage">
         <video ref={videoRef} autoPlay muted playsInline hidden={!cameraEnabled} />
-        {!cameraEnabled && <VideoOff size={28} />}
+        {(!cameraEnabled || props.mediaDenied) && <VideoOff size={28} />}
         <div className="media-preview-buttons">
           <MediaToggleButton
             on={micEnabled}
