@@ -1,4 +1,9 @@
-import { LeaveRequest_Action, TrackSource, TrackType } from '@livekit/protocol';
+import {
+  LeaveRequest_Action,
+  ParticipantInfo_State,
+  TrackSource,
+  TrackType,
+} from '@livekit/protocol';
 import { Agent, fetch } from 'undici';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { signToken } from '../account';
@@ -89,9 +94,12 @@ describe('a client is refused', () => {
 
 it('keeps the place of somebody whose connection broke, and gives it to nobody else', async () => {
   const ana = await join('ana');
+  const cai = await join('cai');
   await join('bea');
   const mine = { reconnect: true, participantSid: ana.sid() };
   ana.socket.terminate();
+  cai.say({ case: 'leave', value: {} });
+  await until(() => expect(rooms.people('call')).toEqual(['ana', 'bea']));
 
   const thief = openLine(rooms, passFor('bea'), mine);
   await until(() => expect(thief.messages[0]).toMatchObject({ case: 'leave' }));
@@ -99,7 +107,16 @@ it('keeps the place of somebody whose connection broke, and gives it to nobody e
 
   const again = openLine(rooms, passFor('ana'), mine);
   await until(() => expect(again.heard()).toEqual(['reconnect', 'update']));
-  expect(events).toEqual(['ana came', 'bea came']);
+  // Who has left meanwhile would seem to be there for ever.
+  const { DISCONNECTED } = ParticipantInfo_State;
+  expect(again.messages[1]?.value).toMatchObject({
+    participants: [
+      { identity: 'ana' },
+      { identity: 'bea' },
+      { identity: 'cai', state: DISCONNECTED },
+    ],
+  });
+  expect(events).toEqual(['ana came', 'cai came', 'bea came', 'cai left ana,bea']);
 });
 
 it('gives up the place of somebody who stays away', async () => {

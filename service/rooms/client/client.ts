@@ -238,8 +238,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
       listen();
       quality.tellAgain();
       tell({ case: 'reconnect', value: { serverInfo: SERVER_INFO, lastMessageSeq: lastPacket } });
-      const participants = [...room.participants.values()].map((other) => other.describe());
-      tell({ case: 'update', value: { participants } });
+      tell({ case: 'update', value: { participants: room.describeAll() } });
     },
 
     tick() {

@@ -25,6 +25,8 @@ export type Room = ReturnType<typeof createRoom>;
 export function createRoom(name: string, events: RoomEvents) {
   const sid = newSid('RM');
   const participants = new Map<string, Participant>();
+  /** By identity, those who were here: whose line was broken meanwhile has not heard that they left. */
+  const departed = new Map<string, ParticipantInfo>();
   const watchers = new Set<RoomWatcher>();
   const speakers = createSpeakers();
   let ticker: NodeJS.Timeout | undefined;
@@ -59,7 +61,9 @@ export function createRoom(name: string, events: RoomEvents) {
     participants.delete(participant.identity);
     participant.client?.close(reason);
     for (const track of participant.tracks.values()) track.receivers.clear();
-    announce(participant.describeLeft(reason));
+    const farewell = participant.describeLeft(reason);
+    departed.set(participant.identity, farewell);
+    announce(farewell);
     return true;
   }
 
@@ -69,6 +73,11 @@ export function createRoom(name: string, events: RoomEvents) {
     /** What people chose since they got their passes, with which they may come in once more. */
     chosenLanguages: new Map<string, Languages>(),
     describe: () => ({ sid, name, numParticipants: participants.size }),
+    /** Everybody who is here or was, for a client that may have missed some of it. */
+    describeAll: () => [
+      ...[...participants.values()].map((participant) => participant.describe()),
+      ...departed.values(),
+    ],
     people: () => [...participants.values()].filter(({ isPerson }) => isPerson),
 
     /** Whoever was here under the same identity has to go. */
@@ -77,6 +86,7 @@ export function createRoom(name: string, events: RoomEvents) {
       if (former) leave(former, DisconnectReason.DUPLICATE_IDENTITY);
       participant.client?.begin();
       participants.set(participant.identity, participant);
+      departed.delete(participant.identity);
       announce(participant.describe());
       changed();
       if (participant.isPerson && !former) events.joined(participant.identity);
