@@ -28,7 +28,9 @@ export default defineConfig({
           name: 'application',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          fileParallelism: false,
+          // Each file starts applications of its own, which want several processors each.
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 120_000,
         },
