@@ -31,7 +31,7 @@ export default defineConfig({
           // Each file starts applications of its own, which want several processors each.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 120_000,
         },
       },

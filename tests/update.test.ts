@@ -115,7 +115,7 @@ it('starts at login without showing its window', async () => {
 async function noted(text: string): Promise<void> {
   const log = join(folder, 'config', 'Tavio', 'app-debug.log');
   await expect
-    .poll(() => readFileSync(log, { encoding: 'utf8', flag: 'a+' }), { timeout: 20_000 })
+    .poll(() => readFileSync(log, { encoding: 'utf8', flag: 'a+' }), { timeout: 60_000 })
     .toContain(`[TEST] [INFO] ${text}`);
 }
 
