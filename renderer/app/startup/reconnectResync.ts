@@ -7,7 +7,7 @@ import {
 } from '../../conversations';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
-import { FIRST_SYNC } from './startup';
+import { FIRST_SYNC, isListOutdated } from './startup';
 
 /** A line that drops once often drops again at once. */
 const RESYNC_DELAY_MS = 1000;
@@ -69,7 +69,7 @@ export function createDropTracker(act: () => void) {
 async function resync(): Promise<boolean> {
   try {
     if (await syncService.sync(...FIRST_SYNC)) {
-      if (isOutdated()) await showNews();
+      if (isListOutdated()) await showNews();
       clearFirstLoadFailed();
       return true;
     }
@@ -78,12 +78,6 @@ async function resync(): Promise<boolean> {
   }
   markFirstLoadFailed();
   return false;
-}
-
-/** Building a long list anew costs a frame or two, which nobody should see for nothing. */
-function isOutdated(): boolean {
-  const { laPrimeraCargaFallo, error } = useMessagesStore.getState();
-  return syncService.getState().hasBroughtNews || laPrimeraCargaFallo || error !== null;
 }
 
 async function showNews(): Promise<void> {

@@ -91,13 +91,16 @@ async function start(
     if (!isSynced) {
       logger.general.warn('[App] Sincronizacion fallo, continuando con datos locales');
     }
-    await still(useMessagesStore.getState().loadConversations());
+    if (isListOutdated()) await still(useMessagesStore.getState().loadConversations());
     if (isSynced) clearFirstLoadFailed();
     else markFirstLoadFailed();
     markStartupDone();
 
+    const knownGroups = JSON.stringify(GroupsStore.getState().groups);
     await still(GroupsStore.getState().init());
-    await still(useMessagesStore.getState().loadConversations());
+    if (JSON.stringify(GroupsStore.getState().groups) !== knownGroups) {
+      await still(useMessagesStore.getState().loadConversations());
+    }
     void ContactsStore.getState().recargarBloqueados();
     const isConnected = messagingSocketService.isConnected();
     logger.general.info('[App] Mensajería:', isConnected, messagingSocketService.getSocketId());
@@ -107,6 +110,12 @@ async function start(
   } finally {
     if (isCurrent()) markStartupDone();
   }
+}
+
+/** Building a long list anew costs a frame or two, which nobody should see for nothing. */
+export function isListOutdated(): boolean {
+  const { laPrimeraCargaFallo, error } = useMessagesStore.getState();
+  return syncService.getState().hasBroughtNews || laPrimeraCargaFallo || error !== null;
 }
 
 /** Those who ask for them may be gone before they can be added. */
