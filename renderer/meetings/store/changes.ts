@@ -19,6 +19,8 @@ type Changes = Pick<
 const beforeRefused = new WeakMap<MeetingRecord, MeetingRecord>();
 /** By meeting, as its latest change of time made it, until the service has answered that one. */
 const lastMoved = new Map<string, MeetingRecord>();
+/** By meeting, what the person replied last. */
+const lastReplies = new Map<string, MeetingRsvp>();
 
 export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
   return {
@@ -64,15 +66,22 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
       const before = get().getMeetingById(id);
       const changed = before && { ...before, myRsvp: rsvp };
       if (changed) insert(changed);
+      lastReplies.set(id, rsvp);
       const { success, error } = await attempt(
         () => MeetingsService.getInstance().setRsvp(id, rsvp),
         { fallback: 'RSVP_FAILED', complaint: '[MeetingsStore] Error guardando la respuesta:' },
       );
       // The next person may be invited to the same meeting.
-      if (success || !isSameAccount()) return success;
+      if (!isSameAccount()) return success;
+      if (success) {
+        // Meanwhile the meeting may have been read as it was before.
+        if (lastReplies.get(id) === rsvp) change(id, { myRsvp: rsvp });
+        return true;
+      }
       if (changed) {
         beforeRefused.set(changed, before);
-        if (rsvpOf(id) === rsvp) change(id, { myRsvp: withoutRefused(before).myRsvp });
+        const isShown = get().getMeetingById(id)?.myRsvp === rsvp;
+        if (isShown) change(id, { myRsvp: withoutRefused(before).myRsvp });
       }
       set({ error });
       return false;
@@ -119,10 +128,6 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
 
   function remove(id: string): void {
     set({ meetings: withoutMeeting(get().meetings, id) });
-  }
-
-  function rsvpOf(id: string): MeetingRsvp | undefined {
-    return get().getMeetingById(id)?.myRsvp;
   }
 }
 

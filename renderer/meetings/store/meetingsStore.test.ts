@@ -226,6 +226,21 @@ it.each([
   expect([state().getMeetingById('m1')?.myRsvp, state().error]).toEqual(['tentative', error]);
 });
 
+it('keeps the last reply, whatever is answered and read before it has arrived', async () => {
+  const [first, last] = [later(), later()];
+  MeetingsStore.setState({ meetings: [meeting('m1')] });
+  service.setRsvp.mockReturnValueOnce(first.end as never).mockReturnValueOnce(last.end as never);
+  const replies = [state().setRsvp('m1', 'accepted'), state().setRsvp('m1', 'declined')];
+  first.answer({ success: true });
+  await replies[0];
+  expect(state().getMeetingById('m1')?.myRsvp).toBe('declined');
+  service.getMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1') });
+  await state().fetchMeeting('m1');
+  last.answer({ success: true });
+  await replies[1];
+  expect(state().getMeetingById('m1')?.myRsvp).toBe('declined');
+});
+
 it("leaves the next person's reply alone", async () => {
   const refusal = later();
   MeetingsStore.setState({ meetings: [meeting('m1', { myRsvp: 'tentative' })] });
