@@ -68,5 +68,10 @@ export function formatTimeRange(start: number, end: number, locale: string): str
 export function formatLongDate(time: number, locale: string): string {
   const options = { weekday: 'long', day: 'numeric', month: 'long' } as const;
   const text = cachedDateTimeFormat(locale, options).format(time);
-  return text.charAt(0).toLocaleUpperCase(locale) + text.slice(1);
+  return capitalized(text, locale);
+}
+
+/** Many languages write the names of days and months small. */
+export function capitalized(name: string, locale: string): string {
+  return name.charAt(0).toLocaleUpperCase(locale) + name.slice(1);
 }

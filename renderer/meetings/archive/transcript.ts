@@ -19,7 +19,7 @@ export interface MeetingTranscriptStatus {
 }
 
 /** There is nothing in that format, it isn't for this person, or it didn't arrive. */
-export type TranscriptFailure = 'no-hay-nada' | 'sin-permiso' | 'sin-red';
+type TranscriptFailure = 'no-hay-nada' | 'sin-permiso' | 'sin-red';
 
 /** A meeting of which nothing can be read keeps nothing. */
 export async function readTranscriptStatus(meetingId: string): Promise<MeetingTranscriptStatus> {

@@ -2,7 +2,7 @@ import type { MeetingRecord } from '../../core/meetings';
 import { startOfDay } from '../dates';
 import { isMeetingOver } from '../store';
 
-export interface MeetingDay {
+interface MeetingDay {
   date: number;
   meetings: MeetingRecord[];
 }

@@ -1,5 +1,5 @@
 import { cachedDateTimeFormat } from '../../core/times';
-import { addDays, dayAfter, startOfDay, weekDays, weekStart } from '../dates';
+import { addDays, capitalized, dayAfter, startOfDay, weekDays, weekStart } from '../dates';
 
 export function isSameDay(one: number, other: number): boolean {
   return startOfDay(one) === startOfDay(other);
@@ -40,8 +40,7 @@ export function weekdayInitials(locale: string): string[] {
 }
 
 export function formatMonthName(time: number, locale: string): string {
-  const name = cachedDateTimeFormat(locale, { month: 'long' }).format(time);
-  return name.charAt(0).toLocaleUpperCase(locale) + name.slice(1);
+  return capitalized(cachedDateTimeFormat(locale, { month: 'long' }).format(time), locale);
 }
 
 export function formatYear(time: number, locale: string): string {

@@ -21,8 +21,5 @@ export function meetingsTouching(meetings: MeetingRecord[], first: number, last:
 
 /** A meeting counts on every day that it touches. */
 export function countOfDay(meetings: MeetingRecord[], day: number): number {
-  const end = endOfDay(day);
-  return meetings.filter(
-    ({ status, startsAt, endsAt }) => status !== 'cancelled' && endsAt > day && startsAt <= end,
-  ).length;
+  return meetingsTouching(meetings, day, day).filter(({ status }) => status !== 'cancelled').length;
 }

@@ -4,7 +4,7 @@ import { ChatModal, MessageInfoLine, MessageReaders } from '../../chat';
 import { formatTimeHM } from '../../core/times';
 import { fetchMeetingReadBy, type MeetingReadReceipt } from './fetchMeetingReadBy';
 
-export interface MeetingMessageInfoModalProps {
+interface MeetingMessageInfoModalProps {
   visible: boolean;
   messageId: string | undefined;
   sentAt: number | undefined;

@@ -17,7 +17,7 @@ export async function fetchMeetingReadBy(messageId: string): Promise<MeetingRead
       timeoutMs: MEETING_READ_BY_TIMEOUT_MS,
     });
     if (!answer.ok) return [];
-    const { read_by } = asRecord(await answer.json().catch(() => null));
+    const { read_by } = asRecord(await answer.json());
     return asList(read_by).flatMap((receipt) => {
       const { user_id: userId, read_at } = asRecord(receipt);
       return typeof userId === 'string' && userId

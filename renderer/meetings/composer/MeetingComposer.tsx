@@ -160,10 +160,9 @@ function useFurtherProposals(
   const last = useRef(key);
   const follow = useEffectEvent(() => {
     if (startsAt === undefined) return;
-    const isWithEnd = endsAt !== undefined;
     onProposal({
       startsAt,
-      ...(isWithEnd && { durationMinutes: proposedDuration(startsAt, endsAt) }),
+      ...(endsAt !== undefined && { durationMinutes: proposedDuration(startsAt, endsAt) }),
     });
   });
   useEffect(() => {

@@ -11,15 +11,12 @@ export function JoinByCodeDialog({ onClose }: { onClose(): void }) {
   const { t } = useTranslation();
   const formId = useId();
   const [entry, setEntry] = useState('');
-  const [passcode, setPasscode] = useState('');
-  const { join, isJoining, asksPasscode, error, clearError } = useTrialJoin({ onJoined: onClose });
+  const { join, isJoining, passcodeField, error, clearError } = useTrialJoin({ onJoined: onClose });
   const joinCode = parseMeetingCode(entry.trim());
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!joinCode) return;
-    const inviteToken = parseInviteToken(entry.trim());
-    void join({ joinCode, passcode: passcode.trim() || undefined, inviteToken });
+    if (joinCode) void join(joinCode, parseInviteToken(entry.trim()));
   };
   return (
     <Dialog
@@ -52,28 +49,17 @@ export function JoinByCodeDialog({ onClose }: { onClose(): void }) {
             setEntry(event.target.value);
             clearError();
           }}
-          help={joinCode && <CodeFound code={joinCode} />}
-          error={asksPasscode ? null : error}
+          help={
+            joinCode && <span className="join-by-code-found">{formatMeetingCode(joinCode)}</span>
+          }
+          error={passcodeField ? null : error}
           placeholder="439 812 007"
           autoComplete="off"
           spellCheck={false}
           dir="ltr"
         />
-        {asksPasscode && (
-          <PasscodeField
-            value={passcode}
-            onChange={(typed) => {
-              setPasscode(typed);
-              clearError();
-            }}
-            error={error}
-          />
-        )}
+        {passcodeField && <PasscodeField {...passcodeField} />}
       </form>
     </Dialog>
   );
-}
-
-function CodeFound({ code }: { code: string }) {
-  return <span className="join-by-code-found">{formatMeetingCode(code)}</span>;
 }

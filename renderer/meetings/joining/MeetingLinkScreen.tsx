@@ -1,5 +1,5 @@
 import { Link } from 'lucide-react';
-import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { formatMeetingCode } from '../../core/meetings';
@@ -19,20 +19,19 @@ function Entrance({ joinCode, inviteToken }: Partial<MeetingEntry>) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   // Nobody comes back to this screen: it would only lead on again.
-  const { join, isJoining, asksPasscode, error, clearError } = useTrialJoin({ replace: true });
-  const [passcode, setPasscode] = useState('');
+  const { join, isJoining, passcodeField, error } = useTrialJoin({ replace: true });
   const hasStarted = useRef(false);
 
   const start = useEffectEvent(() => {
     if (!joinCode || hasStarted.current) return;
     hasStarted.current = true;
-    void join({ joinCode, inviteToken });
+    void join(joinCode, inviteToken);
   });
   useEffect(() => start(), []);
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (joinCode) void join({ joinCode, inviteToken, passcode: passcode.trim() });
+    if (joinCode) void join(joinCode, inviteToken);
   };
   const problem = joinCode ? error : t('meetings.errors.linkIncomplete');
   return (
@@ -43,17 +42,15 @@ function Entrance({ joinCode, inviteToken }: Partial<MeetingEntry>) {
           {formatMeetingCode(joinCode)}
         </p>
       )}
-      {asksPasscode ? (
+      {passcodeField ? (
         <form onSubmit={submit}>
-          <PasscodeField
-            value={passcode}
-            onChange={(typed) => {
-              setPasscode(typed);
-              clearError();
-            }}
-            error={error}
-          />
-          <Button type="submit" variant="primary" disabled={!passcode.trim()} isLoading={isJoining}>
+          <PasscodeField {...passcodeField} />
+          <Button
+            type="submit"
+            variant="primary"
+            disabled={!passcodeField.value}
+            isLoading={isJoining}
+          >
             {t('meetings.actions.join')}
           </Button>
         </form>

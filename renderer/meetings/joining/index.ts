@@ -1,4 +1,3 @@
 export { JoinByCodeDialog } from './JoinByCodeDialog';
-export { joinErrorText } from './joinErrorText';
 export { MeetingLinkScreen } from './MeetingLinkScreen';
 export { MeetingPrejoinScreen } from './MeetingPrejoinScreen';

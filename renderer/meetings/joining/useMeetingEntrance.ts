@@ -5,7 +5,7 @@ import { desktopApi, hasDesktop } from '../../core/desktop';
 import type { MeetingRecord } from '../../core/meetings';
 import { useIsShown } from '../../core/ui';
 import { MeetingSource } from '../../rooms';
-import type { MeetingRoomEntry } from '../room/roomEntry';
+import type { MeetingRoomEntry } from '../room';
 import { isMeetingOver } from '../store';
 import { joinErrorText } from './joinErrorText';
 import type { MeetingEntry } from './useTrialJoin';

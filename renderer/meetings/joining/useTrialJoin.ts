@@ -16,7 +16,7 @@ export interface MeetingEntry {
 
 /**
  * Finds out whether the person gets in, and with which meeting; its preparation follows, which joins
- * with languages. A passcode is asked for only once the service wants one.
+ * with languages. There is a field for the passcode only once the service wants one.
  */
 export function useTrialJoin(options: { replace?: boolean; onJoined?(): void } = {}) {
   const { t } = useTranslation();
@@ -25,13 +25,15 @@ export function useTrialJoin(options: { replace?: boolean; onJoined?(): void } =
   const isUnderWay = useRef(false);
   const [isJoining, setIsJoining] = useState(false);
   const [asksPasscode, setAsksPasscode] = useState(false);
+  const [passcode, setPasscode] = useState('');
   const [error, setError] = useState<string | null>(null);
 
-  async function join(entry: MeetingEntry): Promise<void> {
+  async function join(joinCode: string, inviteToken: string | undefined): Promise<void> {
     if (isUnderWay.current) return;
     isUnderWay.current = true;
     setIsJoining(true);
     setError(null);
+    const entry: MeetingEntry = { joinCode, passcode: passcode || undefined, inviteToken };
     const answer = await MeetingsService.getInstance().joinMeeting(entry).catch(noAnswer);
     const { success, data, error: code } = answer;
     isUnderWay.current = false;
@@ -49,7 +51,15 @@ export function useTrialJoin(options: { replace?: boolean; onJoined?(): void } =
     }
   }
 
-  return { join, isJoining, asksPasscode, error, clearError: () => setError(null) };
+  const clearError = () => setError(null);
+  const changePasscode = (typed: string) => {
+    setPasscode(typed);
+    clearError();
+  };
+  const passcodeField = asksPasscode
+    ? { value: passcode, onChange: changePasscode, error }
+    : undefined;
+  return { join, isJoining, passcodeField, error, clearError };
 }
 
 /** One that can't be read leads nowhere, too. */

@@ -9,7 +9,7 @@ import { DeniedPersonRow, LobbyPersonRow } from './LobbyRows';
 import type { LobbyError } from './lobbyWatcher';
 import './LobbyPanel.css';
 
-export interface LobbyPanelProps {
+interface LobbyPanelProps {
   waiting: LobbyEntry[];
   /** By identity. */
   deciding: string[];

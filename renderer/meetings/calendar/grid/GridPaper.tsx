@@ -5,8 +5,8 @@ import type { NowClock } from '../useNowClock';
 import { HOUR_HEIGHT_PX, MINUTE_HEIGHT_PX } from './gridSizes';
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
-/** A label this close to that of the present time gives way to it, in minutes. */
-const HIDDEN_BESIDE_NOW = 15;
+/** A label this close to that of the present time gives way to it. */
+const HIDDEN_BESIDE_NOW_MINUTES = 15;
 
 interface HourRowsProps {
   locale: string;
@@ -14,13 +14,13 @@ interface HourRowsProps {
   nowMinute: number | undefined;
 }
 
-export const HourRows = memo(({ locale, nowMinute = Number.NaN }: HourRowsProps) => {
+export const HourRows = memo(({ locale, nowMinute }: HourRowsProps) => {
   const labels = hourLabels(locale);
+  const isBesideNow = (hour: number) =>
+    nowMinute !== undefined && Math.abs(hour * 60 - nowMinute) < HIDDEN_BESIDE_NOW_MINUTES;
   return HOURS.map((hour) => (
     <div key={hour} className="hour-row" style={{ top: hour * HOUR_HEIGHT_PX }}>
-      {Math.abs(hour * 60 - nowMinute) >= HIDDEN_BESIDE_NOW || Number.isNaN(nowMinute) ? (
-        <span>{inTwoLines(labels[hour] ?? '')}</span>
-      ) : null}
+      {!isBesideNow(hour) && <span>{inTwoLines(labels[hour] ?? '')}</span>}
     </div>
   ));
 });

@@ -17,7 +17,7 @@ const BLOCK_DETAILS_MIN_HEIGHT_PX = 52;
 export type BlockRoom = 'wide' | 'narrow' | 'slim' | 'thin' | 'bare';
 
 /** The same for all blocks, so that each doesn't look them up again. */
-export interface BlockTexts {
+interface BlockTexts {
   join: string;
   resizeHint: string;
   hintOf(title: string): string;

@@ -15,10 +15,10 @@ interface FirstView {
 
 /** How far the grid is scrolled when it opens: to now, else to the first meeting. */
 export function initialScrollTop({ nowMinute, firstMinute, visibleHeight }: FirstView): number {
-  const hour = HOUR_HEIGHT_PX / 2;
+  const halfHour = HOUR_HEIGHT_PX / 2;
   const target =
     nowMinute === undefined
-      ? (firstMinute ?? DEFAULT_SCROLL_HOUR * 60) * MINUTE_HEIGHT_PX - hour
-      : nowMinute * MINUTE_HEIGHT_PX - (visibleHeight / 2 || hour);
+      ? (firstMinute ?? DEFAULT_SCROLL_HOUR * 60) * MINUTE_HEIGHT_PX - halfHour
+      : nowMinute * MINUTE_HEIGHT_PX - (visibleHeight / 2 || halfHour);
   return Math.max(0, Math.min(target, GRID_HEIGHT_PX - visibleHeight));
 }

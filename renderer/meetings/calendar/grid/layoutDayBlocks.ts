@@ -1,5 +1,6 @@
 import type { MeetingRecord } from '../../../core/meetings';
 import { endOfDay, isAllDayRange, MINUTES_PER_DAY, minuteOfDay, startOfDay } from '../../dates';
+import { meetingsTouching } from '../shownDays';
 
 /** Shorter meetings are drawn as if they lasted so long, so that they can be read and pressed. */
 const MIN_BLOCK_MINUTES = 20;
@@ -27,8 +28,7 @@ export function splitAllDay(meetings: MeetingRecord[]) {
 /** In the order in which they are drawn. */
 export function layoutDayBlocks(meetings: MeetingRecord[], day: number): DayBlock[] {
   const [dayStart, dayEnd] = [startOfDay(day), endOfDay(day)];
-  const blocks = meetings
-    .filter(({ startsAt, endsAt }) => endsAt > dayStart && startsAt <= dayEnd)
+  const blocks = meetingsTouching(meetings, dayStart, dayStart)
     .map((meeting) => placeInDay(meeting, dayStart, dayEnd))
     .sort(
       (one, other) =>

@@ -3,14 +3,14 @@ import { MINUTES_PER_DAY } from '../../dates';
 /** What a drag makes of the minutes of a day. */
 
 export const SNAP_MINUTES = 15;
-export const MIN_DRAG_DURATION_MINUTES = 15;
+const MIN_DRAG_DURATION_MINUTES = 15;
 
 export interface MinuteRange {
   startMinute: number;
   durationMinutes: number;
 }
 
-export function snapMinutes(minute: number): number {
+function snapMinutes(minute: number): number {
   return Math.round(minute / SNAP_MINUTES) * SNAP_MINUTES;
 }
 
