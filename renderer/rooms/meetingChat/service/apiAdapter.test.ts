@@ -164,6 +164,14 @@ it('sends a text that nobody answered once more by its id, so that it comes only
   expect([again === one, another === one]).toEqual([true, false]);
 });
 
+it('believes that two texts arrived, whichever the service takes first', async () => {
+  answer = () => {};
+  const results = ['Hola', 'Adiós'].map((text) => chat.send({ meetingId: 'm1', text }));
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  for (const { id } of sent.toReversed()) tell('new_message', { id });
+  expect(await Promise.all(results)).toEqual([{ ok: true }, { ok: true }]);
+});
+
 it('sends nothing later that the person still has in the composer', async () => {
   vi.stubGlobal('desktopApi', {
     async descargarImagenDeVistaPrevia() {

@@ -117,7 +117,7 @@ export class MeetingChatApiAdapter {
       ...(preview && { link_preview: { ...preview } }),
     });
     const { hasArrived, motive } = await answer;
-    if ((hasArrived || motive) && this.unanswered.id === id) this.unanswered = undefined;
+    if ((hasArrived || motive) && this.unanswered?.id === id) this.unanswered = undefined;
     if (hasArrived) return { ok: true };
     if (motive === 'duplicate_id') {
       logger.messaging.log('[ChatReunión] `duplicate_id`: ya estaba entregado');
