@@ -3,6 +3,6 @@ import { clearMeetingFileInfoCache } from './meetingChat';
 
 /** The next person has a voice of their own, and other meetings. */
 export function forgetRooms(): void {
-  VoiceFingerprintStore.setState({ fingerprints: [], error: null });
+  VoiceFingerprintStore.setState(VoiceFingerprintStore.getInitialState());
   clearMeetingFileInfoCache();
 }

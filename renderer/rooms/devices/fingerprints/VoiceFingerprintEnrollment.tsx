@@ -30,9 +30,17 @@ export function VoiceFingerprintEnrollment(props: VoiceFingerprintEnrollmentProp
 
   const save = async (recording: Promise<Blob>) => {
     setStep('processing');
-    const failure = await store(recording, name);
-    setError(failure ?? '');
-    setStep(failure === undefined ? 'done' : 'record');
+    const { createFingerprint } = VoiceFingerprintStore.getState();
+    let reason: string | null;
+    try {
+      if (await createFingerprint(await recording, name)) return setStep('done');
+      reason = VoiceFingerprintStore.getState().error;
+    } catch (failure) {
+      logger.audio.error('[Enrollment] Error stopping recording:', failure);
+      reason = messageOf(failure);
+    }
+    setError(reason || t('voiceFingerprint.enrollment.error'));
+    setStep('record');
   };
   useEffect(() => {
     if (step !== 'done') return;
@@ -92,18 +100,6 @@ export function VoiceFingerprintEnrollment(props: VoiceFingerprintEnrollmentProp
       )}
     </Dialog>
   );
-
-  /** Answers what went wrong. */
-  async function store(recording: Promise<Blob>, name: string): Promise<string | undefined> {
-    const { createFingerprint } = VoiceFingerprintStore.getState();
-    try {
-      if (await createFingerprint(await recording, name)) return undefined;
-      return VoiceFingerprintStore.getState().error || t('voiceFingerprint.enrollment.error');
-    } catch (failure) {
-      logger.audio.error('[Enrollment] Error stopping recording:', failure);
-      return messageOf(failure) || t('voiceFingerprint.enrollment.error');
-    }
-  }
 }
 
 interface RecordStepProps {

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { logger } from '../../../core/log';
-import { currentAccountId, sameAccount } from '../../../core/session';
+import { watchAccount } from '../../../store';
 import { VoiceFingerprintService as service, type VoiceFingerprint } from './fingerprintService';
 
 interface VoiceFingerprintState {
@@ -32,24 +32,24 @@ export const VoiceFingerprintStore = create<VoiceFingerprintState>()((set, get) 
 
   async loadFingerprints() {
     set({ isLoading: true, error: null });
-    const account = currentAccountId();
+    const isSameAccount = watchAccount();
     const fingerprints = await service.getFingerprints();
-    if (sameAccount(account, currentAccountId())) set({ fingerprints, isLoading: false });
+    if (isSameAccount()) set({ fingerprints, isLoading: false });
   },
 
   async createFingerprint(recording, name) {
     set({ isCreating: true, error: null });
-    const account = currentAccountId();
+    const isSameAccount = watchAccount();
     try {
       const created = await service.createFingerprint(recording, name);
-      if (!sameAccount(account, currentAccountId())) return null;
+      if (!isSameAccount()) return null;
       const { fingerprints } = get();
       const fingerprint = { ...created, isDefault: fingerprints.length === 0 };
       set({ fingerprints: [...fingerprints, fingerprint] });
       return fingerprint;
     } catch (error) {
       logger.audio.error('[VoiceFingerprintStore] Error creating fingerprint:', error);
-      set({ error: messageOf(error) || 'Error creating fingerprint' });
+      if (isSameAccount()) set({ error: messageOf(error) || 'Error creating fingerprint' });
       return null;
     } finally {
       set({ isCreating: false });
