@@ -15,6 +15,7 @@ export {
 export { disconnectOutcome, type MediaKey, type MediaKind } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
 export { liveKitReconnectPolicy } from './reconnectPolicy';
+export { parsePermissionEvent, parseRoleEvent } from './rightsEvents';
 export { buildRoomSession, type RoomSession } from './roomSession';
 export { useAudioUnlock } from './useAudioUnlock';
 export { useCallDuration } from './useCallDuration';

@@ -33,7 +33,6 @@ async function open(session = SESSION, changes: Partial<MeetingRoomOptions> = {}
     translationActive: true,
     microphone: true,
     camera: true,
-    spokenLanguages: {},
     onMediaOff: vi.fn(),
     onConnectionFailed: vi.fn(),
     onReconnected: vi.fn(),

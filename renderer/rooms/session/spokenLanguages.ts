@@ -64,7 +64,7 @@ export function resolveParticipantLanguages(
     people.flatMap((person) => {
       const { identity } = person;
       const language =
-        firstLanguage(person.attributes, LANGUAGE_ATTRIBUTE_KEYS) ??
+        firstLanguage(person.attributes) ??
         languageOfMetadata(person.metadata) ??
         parseLanguageCode(known[identity]) ??
         parseLanguageCode(declared[identity]);
@@ -91,13 +91,11 @@ export function undeclaredParticipants(
 /** A record of fields, or just the language. */
 function languageOfMetadata(metadata = ''): string | undefined {
   const fields = metadata.trim().startsWith('{') ? safeJsonParse(metadata) : null;
-  return fields
-    ? firstLanguage(asRecord(fields), LANGUAGE_ATTRIBUTE_KEYS)
-    : parseLanguageCode(metadata);
+  return fields ? firstLanguage(asRecord(fields)) : parseLanguageCode(metadata);
 }
 
-function firstLanguage(fields: Record<string, unknown>, keys: string[]): string | undefined {
-  return keys.map((key) => parseLanguageCode(fields[key])).find(Boolean);
+function firstLanguage(fields: Record<string, unknown>): string | undefined {
+  return LANGUAGE_ATTRIBUTE_KEYS.map((key) => parseLanguageCode(fields[key])).find(Boolean);
 }
 
 function text(value: unknown): string | undefined {

@@ -9,12 +9,7 @@ import {
 } from './meetingRoom';
 import { useLatest } from './useLatest';
 
-export interface MeetingRoomOptions
-  extends RoomWishes,
-    Omit<MeetingRoomScreen, 'getWishes' | 'show'> {
-  /** What each person speaks, by identity, where that is known before the room is there. */
-  spokenLanguages?: Record<string, string>;
-}
+export type MeetingRoomOptions = RoomWishes & Omit<MeetingRoomScreen, 'getWishes' | 'show'>;
 
 interface MeetingRoomJoin extends MeetingRoomState {
   leave(): void;
@@ -22,9 +17,12 @@ interface MeetingRoomJoin extends MeetingRoomState {
   showTiles(identities: string[]): void;
 }
 
-/** Joins the room of a meeting or of a group's call, anew with each new session, and keeps what one hears as the person wants it. */
+/**
+ * Joins the room of a meeting or of a group's call, anew with each new session, and keeps what one hears
+ * as the person wants it.
+ */
 export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions): MeetingRoomJoin {
-  const { translationActive, listenLanguage, spokenLanguages } = options;
+  const { translationActive, listenLanguage } = options;
   const latest = useLatest(options);
   const [state, setState] = useState(connecting);
   const joined = useRef<MeetingRoom>(null);
@@ -51,10 +49,7 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
   useEffect(() => {
     subscription?.setTranslationEnabled(translationActive);
     subscription?.setMyLanguage(listenLanguage);
-    for (const [identity, language] of Object.entries(spokenLanguages ?? {})) {
-      subscription?.setParticipantLanguage(identity, language);
-    }
-  }, [subscription, translationActive, listenLanguage, spokenLanguages]);
+  }, [subscription, translationActive, listenLanguage]);
   useEffect(() => subscription?.setVisiblesEnLaRejilla(tiles.current), [subscription]);
 
   const leave = useCallback(() => {

@@ -5,7 +5,7 @@ import type { OriginalVoiceSettings } from '../../core/volumes';
 import { isTranslatorBot } from '../conventions';
 import { useLatest } from '../session/useLatest';
 import { isCoveredByTranslator, listPublishedTracks } from './coverage';
-import { SubscriptionKeeper } from './subscriptionKeeper';
+import { type Listener, SubscriptionKeeper } from './subscriptionKeeper';
 import { decideTrackSubscription, UNTRANSLATED_GRACE_MS } from './subscriptionRule';
 import { VoicePlayer, type VoiceVolumes } from './voicePlayer';
 
@@ -82,7 +82,7 @@ export function useLiveKitTracks(options: CallTracksOptions): CallTracks {
  * For the first seconds of a call a translator is expected, and the other person plays quietly. After
  * them, whoever has no translator is heard directly.
  */
-function createCallListener(room: Room, options: Readonly<RefObject<CallTracksOptions>>) {
+function createCallListener(room: Room, options: Readonly<RefObject<CallTracksOptions>>): Listener {
   const translatorDueAt = performance.now() + UNTRANSLATED_GRACE_MS;
   const isUntranslated = (identity: string, myLanguage: string) =>
     performance.now() >= translatorDueAt &&
@@ -107,7 +107,7 @@ function createCallListener(room: Room, options: Readonly<RefObject<CallTracksOp
         sinTraduccion: isTranslatorBot(identity) ? undefined : isUntranslated(identity, myLanguage),
       });
     },
-  } satisfies ConstructorParameters<typeof SubscriptionKeeper>[1];
+  };
 }
 
 function translationVolume(

@@ -62,7 +62,6 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       translationActive: isTranslated,
       microphone: media.micEnabled,
       camera: media.cameraEnabled,
-      spokenLanguages: NOTHING_DECLARED,
       inputDeviceId: route.inputDeviceId,
       outputDeviceId: route.outputDeviceId,
       onMediaOff: media.turnedOff,
@@ -185,6 +184,3 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
 function toStep(percent: number): number {
   return Math.round(percent / VOLUME_STEP_PERCENT) * VOLUME_STEP_PERCENT;
 }
-
-/** Whoever is in the call has a profile, which tells the language. */
-const NOTHING_DECLARED: Record<string, string> = {};

@@ -1,6 +1,6 @@
 import { MOST_TAPS, makeGaussianTaps } from './gaussianTaps';
 import type { CameraPicture } from './refiner';
-import { createPainter, type DrawingCanvas, type Picture } from './webgl';
+import { createPainter, type DrawingCanvas } from './webgl';
 
 /** What stands behind the person. */
 export type Background = { kind: 'blur'; radius: number } | { kind: 'picture' };
@@ -14,9 +14,9 @@ export interface Compositor {
     camera: CameraPicture,
     mask: WebGLTexture | undefined,
     what: Background,
-    isMaskNew?: boolean,
+    isMaskNew: boolean,
   ): boolean;
-  setPicture(picture: ImageBitmap | undefined): void;
+  setPicture(picture: ImageBitmap): void;
   dispose(): void;
 }
 
@@ -110,7 +110,7 @@ export function aCompositor(canvas: DrawingCanvas): Compositor {
   }
 
   return {
-    draw(camera, mask = nothing.texture, what, isMaskNew = true) {
+    draw(camera, mask = nothing.texture, what, isMaskNew) {
       const { width, height } = camera;
       if (width === 0 || height === 0 || painter.isLost()) return false;
       if (canvas.width !== width) canvas.width = width;
@@ -127,9 +127,9 @@ export function aCompositor(canvas: DrawingCanvas): Compositor {
       return true;
     },
 
-    setPicture(image: (Picture & { width: number; height: number }) | undefined) {
-      pictureAspect = image ? image.width / image.height : 0;
-      if (image) picture.upload(image);
+    setPicture(image) {
+      pictureAspect = image.width / image.height;
+      picture.upload(image);
     },
 
     dispose: painter.dispose,

@@ -58,7 +58,7 @@ export async function createPersonFinder(
   };
 }
 
-/** Every so manieth pixel. To have it drawn smaller takes longer than to find the person. */
+/** Leaves pixels out. To have the picture drawn smaller takes longer than to find the person. */
 function shrink({ width, height, pixels }: PixelPicture): ImageData {
   const small = new ImageData(MODEL_SIZE.width, MODEL_SIZE.height);
   const [from, to] = [new Uint32Array(pixels.buffer), new Uint32Array(small.data.buffer)];

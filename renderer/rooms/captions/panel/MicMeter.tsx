@@ -17,12 +17,7 @@ const MIC_LEVEL_STEPS = [0.05, 0.15, 0.3, 0.5, 0.75];
 
 /** How loud the person's own microphone is heard in the room. */
 export function MicMeter({ room, active, muted, label }: MicMeterProps) {
-  return <MicLevelBars level={useMicLevel(room, active)} muted={muted} label={label} />;
-}
-
-function MicLevelBars(props: { level: number; muted: boolean; label: string }) {
-  const { muted, label } = props;
-  const level = Math.min(1, Math.max(0, props.level));
+  const level = Math.min(1, Math.max(0, useMicLevel(room, active)));
   return (
     // biome-ignore lint/a11y/useSemanticElements: a <meter> draws itself, and can't hold bars.
     <div

@@ -20,7 +20,7 @@ export interface TranslationPanelProps {
   entries: readonly TranscriptEntry[];
   /** In which the person listens. */
   myLanguage: string;
-  participantNames?: ReadonlyMap<string, string>;
+  participantNames: ReadonlyMap<string, string>;
   myDisplayName?: string;
   onClose(): void;
   /** Saves the transcript. */
@@ -36,14 +36,11 @@ export interface TranslationPanelProps {
 /** Where cards get fainter. Those between look the same: a new one above them changes nothing. */
 const FADING_POSITIONS = [0, 1, 3, 6, 10];
 
-const NO_NAMES: ReadonlyMap<string, string> = new Map();
-
 /** Beside a room: how the person is translated, and what has been said. */
 export function TranslationPanel(props: TranslationPanelProps) {
   const { subtitulos, settings, guests, undeclared, onAskLanguage, onDownload } = props;
   const { entries, participantNames } = props;
   const { t } = useTranslation();
-  const transcript = <Transcript {...props} />;
   const hasSettings = Boolean(
     subtitulos?.estado || settings || guests || (undeclared?.length && onAskLanguage),
   );
@@ -62,7 +59,7 @@ export function TranslationPanel(props: TranslationPanelProps) {
               {t('call.translationPanel.download')}
             </Button>
           )}
-          {transcript}
+          <Transcript {...props} />
         </>
       }
     >
@@ -97,7 +94,7 @@ const Settings = memo(function Settings(props: SettingsProps) {
           {...guests}
           guests={guests.list}
           allowedLanguages={settings?.allowedLanguages}
-          participantNames={props.participantNames ?? NO_NAMES}
+          participantNames={props.participantNames}
         />
       )}
       {undeclared?.length && onAskLanguage ? (
@@ -108,7 +105,7 @@ const Settings = memo(function Settings(props: SettingsProps) {
 });
 
 function Transcript(props: TranslationPanelProps) {
-  const { entries, settings, myLanguage, myDisplayName, participantNames = NO_NAMES } = props;
+  const { entries, settings, myLanguage, myDisplayName, participantNames } = props;
   const { t, i18n } = useTranslation();
   const list = useRef<HTMLDivElement>(null);
   const count = entries.length;

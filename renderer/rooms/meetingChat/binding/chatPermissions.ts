@@ -11,8 +11,12 @@ import {
 import { asRecord } from '../../../core/net';
 import { addListeners, messagingSocketService } from '../../../core/sockets';
 import { MeetingsService } from '../../../store';
-import { parsePermissionEvent } from '../../screen/people/roomEvents';
-import { type RoomSession, useLatest, useOnSocketConnect } from '../../session';
+import {
+  parsePermissionEvent,
+  type RoomSession,
+  useLatest,
+  useOnSocketConnect,
+} from '../../session';
 
 export interface ChatPermissions {
   canWrite: boolean;

@@ -1,21 +1,14 @@
 import { useMemo } from 'react';
-import type { LinkPreview } from '../../../../bridge';
 import type { Typer } from '../../../chat';
 import type { MeetingStanding } from '../../../core/meetings';
-import type {
-  AttachResult,
-  EditResult,
-  HistoryRefusal,
-  MeetingChatMessage,
-  RemoveResult,
-  SendResult,
-} from '../service';
+import type { HistoryRefusal, MeetingChatHandle, MeetingChatMessage } from '../service';
 import { type ChatPermissions, type EntryPermissions, useChatPermissions } from './chatPermissions';
 import { useMeetingTypers, useMeetingTypingSignals } from './meetingTyping';
 import { useOpenChat } from './useOpenChat';
 import { useSeenMessages } from './useSeenMessages';
 
-export interface MeetingChat {
+export interface MeetingChat
+  extends Pick<MeetingChatHandle, 'send' | 'attach' | 'edit' | 'remove'> {
   /** Oldest first. */
   messages: MeetingChatMessage[];
   /** Why the chat could not be opened. */
@@ -33,14 +26,6 @@ export interface MeetingChat {
   isUploading: boolean;
   cargarMasAntiguos(): void;
   alEscribir(): void;
-  send(
-    text: string,
-    replyToId?: string | null,
-    linkPreview?: LinkPreview | null,
-  ): Promise<SendResult>;
-  attach(files: readonly File[]): Promise<AttachResult[]>;
-  edit(id: string, text: string): Promise<EditResult>;
-  remove(id: string): Promise<RemoveResult>;
 }
 
 const SOMEBODY: MeetingStanding = { esInvitado: false };

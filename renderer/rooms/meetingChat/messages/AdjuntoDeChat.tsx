@@ -1,5 +1,5 @@
 import { Save } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   attachmentExpiry,
@@ -57,7 +57,7 @@ export function AdjuntoDeChat({ message, esMia = false }: AdjuntoDeChatProps) {
       </div>
     );
   }
-  const saveButton: ReactNode = (
+  const saveButton = (
     <IconButton
       label={t('common.save')}
       className="document-save"

@@ -8,8 +8,13 @@ import {
 } from '../../../core/meetings';
 import { addListeners, messagingSocketService } from '../../../core/sockets';
 import { MeetingsService } from '../../../store';
-import { type RoomSession, useLatest, useOnSocketConnect } from '../../session';
-import { parsePermissionEvent, parseRoleEvent } from './roomEvents';
+import {
+  parsePermissionEvent,
+  parseRoleEvent,
+  type RoomSession,
+  useLatest,
+  useOnSocketConnect,
+} from '../../session';
 
 interface MeetingPeople {
   personas: readonly MeetingParticipantRecord[];

@@ -1,4 +1,4 @@
-import { type Dispatch, type SetStateAction, useState } from 'react';
+import { useState } from 'react';
 
 export type PanelTab = 'translation' | 'chat' | 'people';
 
@@ -38,11 +38,8 @@ export function useSidePanel(isOpenAtFirst: boolean) {
     open: isOpenAtFirst,
     tab: 'translation',
   });
-  return { choice, ...panelActions(setChoice) };
-}
-
-function panelActions(setChoice: Dispatch<SetStateAction<SidePanelChoice>>) {
   return {
+    choice,
     toggle: (pressed: PanelTab) => setChoice((before) => togglePanel(before, pressed)),
     close: () => setChoice((before) => ({ ...before, open: false })),
   };

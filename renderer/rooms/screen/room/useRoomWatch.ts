@@ -6,7 +6,7 @@ import { showErrorNotice } from '../../../core/notices';
 import { useLatest, useTimeLimitWarning, watchMeetingEnd } from '../../session';
 import type { RoomViewProps } from './roomViewProps';
 
-/** A meeting that ends takes the person out of its room; without translation it says so before. */
+/** A meeting that ends takes the person out of its room, and warns before its time is up. */
 export function useRoomWatch({ meetingId, title, onLeave }: RoomViewProps): void {
   const latest = useLatest({ title, onLeave });
   useEffect(

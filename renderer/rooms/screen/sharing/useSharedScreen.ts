@@ -30,9 +30,7 @@ export function useSharedScreen(room: Room | null): SharedScreen {
       const other = [...room.remoteParticipants.values()].find(sharesScreen);
       const sharedBy = other ?? (sharing ? room.localParticipant : null);
       setShared((before) =>
-        before.sharing === sharing && before.sharedBy?.identity === sharedBy?.identity
-          ? before
-          : { sharing, sharedBy },
+        before.sharing === sharing && before.sharedBy === sharedBy ? before : { sharing, sharedBy },
       );
     };
     read();

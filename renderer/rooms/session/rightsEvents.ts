@@ -1,5 +1,5 @@
-import { type MeetingRole, parseMeetingRef, parseMeetingRole } from '../../../core/meetings';
-import { asRecord } from '../../../core/net';
+import { type MeetingRole, parseMeetingRef, parseMeetingRole } from '../../core/meetings';
+import { asRecord } from '../../core/net';
 
 /** Somebody's role in the meeting has changed. */
 interface RoleEvent {
