@@ -7,6 +7,7 @@ import type { NativeWindow } from './nativeWindow';
 import { startVirtualDisplay, type VirtualDisplay } from './virtualDisplay';
 
 const MANAGER_START_LIMIT_MS = 10_000;
+const TRIAL_MS = 200;
 
 /** The X display that this process has its windows on, seen from outside the engine. */
 export interface WindowSystem {
@@ -91,19 +92,27 @@ function keepToOneself({ client }: XConnection): void {
 }
 
 /**
- * A window that opens while the window manager starts may be forgotten, and never show. So one of our own
- * tries, until it is taken care of.
+ * A window that opens while the window manager starts may be forgotten for good, and never show. So some
+ * of our own try, until one of them is taken care of.
  */
 async function managerReady(x: XConnection): Promise<void> {
+  const deadline = performance.now() + MANAGER_START_LIMIT_MS;
+  while (!(await tryWindow(x))) {
+    if (performance.now() > deadline) throw new Error('openbox does not start');
+  }
+}
+
+async function tryWindow(x: XConnection): Promise<boolean> {
   const { client } = x;
   const trial = client.AllocID();
   client.CreateWindow(trial, x.root, 0, 0, 1, 1, 0, 0, 0, 0, {});
-  const deadline = performance.now() + MANAGER_START_LIMIT_MS;
-  for (let isManaged = false; !isManaged; ) {
-    if (performance.now() > deadline) throw new Error('openbox does not start');
-    client.MapWindow(trial);
+  client.MapWindow(trial);
+  const deadline = performance.now() + TRIAL_MS;
+  let isManaged = false;
+  while (!isManaged && performance.now() < deadline) {
     await pause(10);
     isManaged = (await x.readNumbers(trial, 'WM_STATE')).length > 0;
   }
   client.DestroyWindow(trial);
+  return isManaged;
 }
