@@ -4,4 +4,5 @@
  */
 export { sendClientReport } from './session/clientReport';
 export { buildRoomSession, type RoomSession } from './session/roomSession';
+export { useLatest } from './session/useLatest';
 export { type MeetingRoomEvents, useMeetingRoomEvents } from './session/useMeetingRoomEvents';

@@ -11,7 +11,7 @@ import type { GuestRoomScreenProps } from './room/GuestRoomScreen';
 
 /** What the room's "I speak and listen" does, and its red button. */
 vi.mock('./room/GuestRoomScreen', () => ({
-  default: ({ session, ...props }: GuestRoomScreenProps) => {
+  default: ({ session, guest, ...props }: GuestRoomScreenProps) => {
     const speakGerman = () => {
       props.onPreferencesChange({ spokenLanguage: 'de' });
       void props.onListenLanguageChange('de');
@@ -22,6 +22,7 @@ vi.mock('./room/GuestRoomScreen', () => ({
     };
     return (
       <>
+        {guest.preferences.micEnabled ? 'audible' : 'silent'}
         <button type="button" onClick={speakGerman}>
           Deutsch
         </button>
@@ -71,6 +72,17 @@ afterEach(async () => {
 });
 
 const ok = (data: object) => ({ body: { success: true, data } });
+const letIn = (identity: string, guest_jwt: string) =>
+  ok({
+    join: {
+      meeting_id: 'm1',
+      participant_identity: identity,
+      room_name: 'the room',
+      livekit_url: 'wss://rooms.example',
+      tokens: [{ token: 't', language: 'es' }],
+      guest_jwt,
+    },
+  });
 
 async function open(path: string) {
   vi.stubGlobal('location', { href: `https://meet.example${path}` });
@@ -199,18 +211,18 @@ it('is let in by either way, changes both languages at once, and says goodbye', 
   });
 });
 
+it('keeps a guest silent who turned the microphone off while the service was being asked', async () => {
+  let answer = (_reply: Reply) => {};
+  service.replies[JOIN] = () => new Promise<Reply>((resolve) => (answer = resolve));
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.press(meetings.prejoin.microphone);
+  await act(async () => answer(letIn('g1', 'pass')));
+  await screen.reads('silent');
+});
+
 it('leaves the next guest their own pass when an answer for the one before comes late', async () => {
-  const letIn = (identity: string, guest_jwt: string) =>
-    ok({
-      join: {
-        meeting_id: 'm1',
-        participant_identity: identity,
-        room_name: 'the room',
-        livekit_url: 'wss://rooms.example',
-        tokens: [{ token: 't', language: 'es' }],
-        guest_jwt,
-      },
-    });
   service.replies[JOIN] = letIn('g1', 'first');
   await open(`/j/${CODE}`);
   await fillIn('Zoe');

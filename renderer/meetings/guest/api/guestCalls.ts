@@ -1,7 +1,7 @@
 import { API_URL } from '../../../core/constants';
 import { GuestCredentialStore } from '../../../core/meetings';
 import { timedFetch } from '../../../core/net';
-import { bearer, GUEST_TIMEOUT_MS, type GuestCallResult, guestFetch } from './guestFetch';
+import { GUEST_TIMEOUT_MS, type GuestCallResult, guestFetch } from './guestFetch';
 import {
   type GuestMeetingInfo,
   type GuestMeetingJoin,
@@ -97,9 +97,10 @@ export function declareGuestLanguage(
 /** Arrives also when the page closes right after; nobody waits for it. */
 export function sendGuestLeave(meetingId: string | undefined, guestJwt: string | undefined): void {
   if (!meetingId || !guestJwt) return;
+  const headers = { Authorization: `Bearer ${guestJwt}` };
   timedFetch(
     `${API_URL}${MEETINGS}/${encodeURIComponent(meetingId)}/guest-leave`,
-    { method: 'POST', headers: bearer(guestJwt), keepalive: true },
+    { method: 'POST', headers, keepalive: true },
     GUEST_TIMEOUT_MS,
   ).catch(() => {});
 }

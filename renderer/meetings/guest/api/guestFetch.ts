@@ -1,6 +1,6 @@
 import { API_URL } from '../../../core/constants';
 import type { WireObject } from '../../../core/meetings';
-import { asRecord, fetchWithTimeout } from '../../../core/net';
+import { asRecord, fetchWithTimeout, serviceHeaders } from '../../../core/net';
 
 /** Never thrown: whoever asks reads the reason in `error`. */
 export interface GuestCallResult<Data> {
@@ -30,11 +30,10 @@ export async function guestFetch<Data = void>(
   path: string,
   { method, body, guestJwt, read, part }: GuestRequest<Data> = {},
 ): Promise<GuestCallResult<Data>> {
-  const headers = { 'Content-Type': 'application/json', ...bearer(guestJwt) };
   try {
     return await fetchWithTimeout(
       API_URL + path,
-      { method, headers, body: body && JSON.stringify(body) },
+      { method, headers: serviceHeaders(guestJwt ?? null), body: body && JSON.stringify(body) },
       async (answer) => {
         const envelope = asRecord(await answer.json().catch(() => null));
         const { status } = answer;
@@ -55,10 +54,6 @@ export async function guestFetch<Data = void>(
     const isTimeout = (failure as Error | null)?.name === 'TimeoutError';
     return { success: false, error: isTimeout ? 'SERVER_TIMEOUT' : 'SERVER_UNREACHABLE' };
   }
-}
-
-export function bearer(guestJwt: string | undefined): Record<string, string> {
-  return guestJwt ? { Authorization: `Bearer ${guestJwt}` } : {};
 }
 
 function toText(value: unknown): string | undefined {

@@ -28,7 +28,9 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
   const { joinCode, translationEnabled } = meeting;
   const { t, i18n } = useTranslation();
   const preview = useMediaPreview();
-  const { join, busy, error } = useGuestJoin({ joinCode, inviteToken }, onJoined);
+  const { micEnabled, cameraEnabled } = preview;
+  const entrance = { joinCode, inviteToken, micEnabled, cameraEnabled };
+  const { join, busy, error } = useGuestJoin(entrance, onJoined);
 
   const [remembered] = useState(() => readGuestChoices(joinCode));
   const [name, setName] = useState(remembered?.displayName ?? '');
@@ -48,17 +50,7 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!isReady) return;
-    const { micEnabled, cameraEnabled } = preview;
-    const listenLanguage = spokenLanguage;
-    const preferences = {
-      spokenLanguage,
-      listenLanguage,
-      voiceGender,
-      micEnabled,
-      cameraEnabled,
-    };
-    void join({ displayName, passcode, preferences });
+    if (isReady) void join({ displayName, passcode, spokenLanguage, voiceGender });
   };
 
   return (

@@ -1,27 +1,31 @@
 import { useState } from 'react';
-import { buildRoomSession } from '../../../rooms/entrance';
+import { buildRoomSession, useLatest } from '../../../rooms/entrance';
 import { guestJoin, saveGuestChoices } from '../api';
 import type { GuestEntry, GuestPreferences } from '../guestEntry';
 
-interface GuestRequest {
+interface Entrance extends Pick<GuestPreferences, 'micEnabled' | 'cameraEnabled'> {
+  joinCode: string;
+  inviteToken?: string;
+}
+
+interface GuestRequest extends Pick<GuestPreferences, 'spokenLanguage' | 'voiceGender'> {
   displayName: string;
   passcode: string;
-  preferences: GuestPreferences;
 }
 
 /** Takes a guest into the meeting, or tells with a code why not. */
-export function useGuestJoin(
-  { joinCode, inviteToken }: { joinCode: string; inviteToken?: string },
-  onJoined: (entry: GuestEntry) => void,
-) {
+export function useGuestJoin(entrance: Entrance, onJoined: (entry: GuestEntry) => void) {
+  const { joinCode, inviteToken } = entrance;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
+  /** Who turns the microphone off while the service is still being asked must not be heard. */
+  const latest = useLatest(entrance);
 
-  const join = async ({ displayName, passcode, preferences }: GuestRequest) => {
+  const join = async ({ displayName, passcode, spokenLanguage, voiceGender }: GuestRequest) => {
     if (busy) return;
     setBusy(true);
     setError(undefined);
-    const { spokenLanguage, listenLanguage, voiceGender } = preferences;
+    const listenLanguage = spokenLanguage;
     const { success, data, error } = await guestJoin({
       joinCode,
       displayName,
@@ -35,6 +39,7 @@ export function useGuestJoin(
     saveGuestChoices(joinCode, { displayName, spokenLanguage, voiceGender });
     // Who waits without a pass would never hear that they may come in.
     if (data.inLobby && !data.guestJwt) return setError('JOIN_FAILED');
+    const { micEnabled, cameraEnabled } = latest.current;
     try {
       onJoined({
         meetingId: data.meetingId,
@@ -44,7 +49,7 @@ export function useGuestJoin(
         guestJwtExpiresAt: data.guestJwtExpiresAt,
         languagesOnOffer: data.languagesOnOffer,
         session: data.inLobby ? undefined : buildRoomSession(data, listenLanguage),
-        preferences,
+        preferences: { spokenLanguage, listenLanguage, voiceGender, micEnabled, cameraEnabled },
       });
     } catch (failure) {
       setError((failure instanceof Error && failure.message) || 'JOIN_FAILED');

@@ -55,7 +55,7 @@ export function LobbySocketSession(guestJwt: string, handlers: LobbyHandlers): L
       console.warn('[Invitado] No se pudo abrir el socket:', failure);
       onConnectionChange(false);
       retry = setTimeout(openUnlessConnected, GUEST_SOCKET_RETRY_DELAYS_MS.at(failures) ?? 15_000);
-      failures = Math.min(failures + 1, GUEST_SOCKET_RETRY_DELAYS_MS.length - 1);
+      failures += 1;
     }
   };
   const openUnlessConnected = () => {
