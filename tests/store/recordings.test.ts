@@ -139,8 +139,12 @@ it('learns when its minutes are ready, or why its audio was rejected', async () 
   await RecordingUploader.encargar(ID, ORDER);
   const done = { id: 7, estado: 'done', conActa: true };
   expect(await markReadyRecording({ ...done, pasoDelActa: 'writing' } as never)).toBe(false);
-  expect(await markReadyRecording({ ...done, pasoDelActa: 'ready' } as never)).toBe(true);
-  expect((await recording()).estado).toBe('lista');
+  // Also one that only seems to have failed: the answer to the end of its upload got lost.
+  for (const estado of ['encargada', 'fallida'] as const) {
+    await GrabacionesDatabase.cambiarDeEstado(ID, estado);
+    expect(await markReadyRecording({ ...done, pasoDelActa: 'ready' } as never)).toBe(true);
+    expect((await recording()).estado).toBe('lista');
+  }
   const job = { id: 7, estado: 'rejected', rechazo: { motivo: 'NO_SPEECH' } } as never;
   expect([await markRejectedRecording(job), await markRejectedRecording(job)]).toEqual([
     true,

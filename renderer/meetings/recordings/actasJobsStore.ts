@@ -1,5 +1,6 @@
 import { logger } from '../../core/log';
 import { callSocketService } from '../../core/sockets';
+import { watchAccount } from '../../store';
 import { HiddenActas } from './hiddenActas';
 import { type ActasJob, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
 import { markReadyRecording, markRejectedRecording, RecordingUploader } from './upload';
@@ -14,8 +15,6 @@ let escuchando = false;
 let elTurnoDeLaUltimaPeticion = 0;
 let elCursor: string | undefined;
 let elReloj: ReturnType<typeof setInterval> | undefined;
-/** Grows with each account: what was asked for the one before is no longer taken. */
-let account = 0;
 
 /** The person's transcription jobs. It follows them only while somebody looks. */
 export const ActasJobsStore = {
@@ -32,10 +31,10 @@ export const ActasJobsStore = {
 
   async traerMas(): Promise<void> {
     if (!elCursor) return;
-    const asked = account;
+    const isSameAccount = watchAccount();
     try {
       const { trabajos, siguiente } = await listJobs(elCursor);
-      if (asked !== account) return;
+      if (!isSameAccount()) return;
       elCursor = siguiente;
       take(trabajos);
     } catch (error) {
@@ -73,11 +72,11 @@ export const ActasJobsStore = {
   async resincronizar(reason = 'on request'): Promise<void> {
     elTurnoDeLaUltimaPeticion += 1;
     const turn = elTurnoDeLaUltimaPeticion;
-    const asked = account;
+    const isSameAccount = watchAccount();
     logger.general.log(`[Actas] Resincronizando trabajos ${reason}`);
     try {
       const { trabajos, siguiente } = await listJobs();
-      if (turn !== elTurnoDeLaUltimaPeticion || asked !== account) return;
+      if (turn !== elTurnoDeLaUltimaPeticion || !isSameAccount()) return;
       elCursor = siguiente;
       take(trabajos);
       await markRecordings(trabajos);
@@ -89,7 +88,6 @@ export const ActasJobsStore = {
   /** The next person has jobs of their own. */
   olvidarTodo(): void {
     ActasJobsStore.dejarDeEscuchar();
-    account += 1;
     porId.clear();
     elCursor = undefined;
     elTurnoDeLaUltimaPeticion = 0;

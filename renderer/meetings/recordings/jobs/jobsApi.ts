@@ -1,4 +1,4 @@
-import { API_URL, AUTH_TOKEN_KEY } from '../../../core/constants';
+import { API_URL } from '../../../core/constants';
 import { toBase64 } from '../../../core/helpers';
 import {
   type ApiResult,
@@ -8,7 +8,7 @@ import {
   fetchFile,
   hasAnswer,
 } from '../../../core/net';
-import { storage } from '../../../core/storage';
+import { getAuthToken } from '../../../core/session';
 import { type ActasJob, toActasJob, toText } from './actasJob';
 
 const PAGE_LENGTH = 20;
@@ -116,7 +116,7 @@ export async function downloadJobResult(
   id: number,
   format: MinutesFormat,
 ): Promise<{ base64: string; nombre: string }> {
-  const token = storage.getItem(AUTH_TOKEN_KEY);
+  const token = getAuthToken();
   if (!token) throw new FalloDelServidor(401, 'SIN_SESION');
   const address = `${API_URL}/jobs/${id}/result?format=${format}`;
   const headers = { Authorization: `Bearer ${token}` };

@@ -21,8 +21,8 @@ export const MicrophoneArbiter = {
   sePuedeCoger(
     asker: MicrophoneHolder,
   ): { sePuede: true } | { sePuede: false; loTiene: MicrophoneHolder } {
-    const isFree = !holder || holder.quien === asker || asker === 'llamada';
-    return isFree || !holder ? { sePuede: true } : { sePuede: false, loTiene: holder.quien };
+    if (!holder || holder.quien === asker || asker === 'llamada') return { sePuede: true };
+    return { sePuede: false, loTiene: holder.quien };
   },
 
   cogido(quien: MicrophoneHolder): void {

@@ -5,7 +5,7 @@ import { checkActasLanguages, MAX_LANGUAGES } from '../jobs';
 import type { OfferedLanguage } from './texts';
 import './ActasLanguagesDialog.css';
 
-export interface ActasLanguagesDialogProps {
+interface ActasLanguagesDialogProps {
   visible: boolean;
   losQueAdmiteElServidor: OfferedLanguage[];
   conActa: boolean;

@@ -41,9 +41,9 @@ export function ActasScreen() {
   useEffect(() => void RecordingUploader.cargar(), [progress]);
 
   const stop = () => {
-    MeetingRecorder.parar()
-      .catch((error) => logger.general.error('[Actas] No se pudo parar la grabación:', error))
-      .finally(RecordingUploader.cargar);
+    MeetingRecorder.parar().catch((error) => {
+      logger.general.error('[Actas] No se pudo parar la grabación:', error);
+    });
   };
 
   return (

@@ -140,7 +140,8 @@ export async function markReadyRecording(job: ActasJob): Promise<boolean> {
   if (estado !== 'done' || (conActa && pasoDelActa !== 'ready')) return false;
   try {
     const recording = await GrabacionesDatabase.laDelTrabajo(id);
-    if (recording?.estado !== 'encargada') return false;
+    // It counts as failed when only the answer to the end of its upload got lost.
+    if (recording?.estado !== 'encargada' && recording?.estado !== 'fallida') return false;
     await GrabacionesDatabase.cambiarDeEstado(recording.id, 'lista');
     return true;
   } catch (error) {

@@ -1,9 +1,8 @@
-import { AUTH_TOKEN_KEY } from '../../../core/constants';
 import { desktopApi } from '../../../core/desktop';
 import { wait } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { asRecord } from '../../../core/net';
-import { storage } from '../../../core/storage';
+import { getAuthToken } from '../../../core/session';
 import { FalloDelServidor, type JobUploadTicket, parseJobPath, toText } from '../jobs';
 
 /** Failures in a row that are waited out; the next one ends the upload. */
@@ -132,7 +131,7 @@ export async function sendRecordingChunk(
 }
 
 export function readUploadToken(): string {
-  const token = storage.getItem(AUTH_TOKEN_KEY);
+  const token = getAuthToken();
   if (!token) throw new Error('Sin sesión no se puede subir el audio');
   return token;
 }
