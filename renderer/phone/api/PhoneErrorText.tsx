@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { PhoneCallErrorCode, PhoneErrorCode } from './phoneErrors';
 
-export interface PhoneErrorTextProps {
+interface PhoneErrorTextProps {
   code: PhoneErrorCode | PhoneCallErrorCode | null | undefined;
 }
 

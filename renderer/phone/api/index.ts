@@ -4,16 +4,20 @@ export {
   type IdempotencyKeyRecord,
   idempotencyKeyFor,
 } from './idempotencyKeys';
-export { type LatestAnswer, latestOnly } from './latestOnly';
+export { latestOnly } from './latestOnly';
 export * from './numberRecords';
-export { PhoneErrorText, type PhoneErrorTextProps } from './PhoneErrorText';
-export type { PhoneApiFailure, PhoneApiResult } from './phoneApiResult';
-export { type PhoneCallErrorCode, type PhoneErrorCode, phoneErrorCodes } from './phoneErrors';
+export { PhoneErrorText } from './PhoneErrorText';
+export {
+  missingFieldsOf,
+  type PhoneApiFailure,
+  type PhoneApiResult,
+  phoneFailure,
+} from './phoneApiResult';
+export type { PhoneCallErrorCode, PhoneErrorCode } from './phoneErrors';
 export type { NumberNotice } from './phoneEvents';
 export {
   type NumberChanges,
   type NumberOrder,
-  type NumberSearch,
   type PhoneCallRequest,
   PhoneNumbersApi,
   type RequirementsCorrection,

@@ -1,4 +1,4 @@
-export type LatestAnswer<Value> = { current: true; value: Value } | { current: false };
+type LatestAnswer<Value> = { current: true; value: Value } | { current: false };
 
 /** Of requests that overlap only the newest one's answer counts. */
 export function latestOnly() {

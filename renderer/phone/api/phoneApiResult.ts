@@ -63,6 +63,11 @@ export function phoneApiFailure({
   };
 }
 
+/** Which fields the service found missing. */
+export function missingFieldsOf({ error, data }: PhoneApiFailure): string[] {
+  return error === 'requirements_incomplete' ? (data as { fields: string[] }).fields : [];
+}
+
 function missingFields({ fields }: Record<string, unknown>): { fields: string[] } {
   return { fields: asList(fields).filter((id): id is string => typeof id === 'string') };
 }

@@ -12,7 +12,7 @@ import { PhoneCallView } from './PhoneCallView';
 import { type CallPanel, useCallPanel } from './useCallPanel';
 import './CallAPhonePanel.css';
 
-export interface CallAPhonePanelProps {
+interface CallAPhonePanelProps {
   /** A call is under way, or no longer. */
   onBusyChange?: (isBusy: boolean) => void;
   onGetANumber?: () => void;

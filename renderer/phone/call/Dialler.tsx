@@ -10,7 +10,7 @@ import {
   normalizeDialInput,
 } from '../../core/phoneNumbers';
 import { Button, IconButton } from '../../core/ui';
-import { CountryPicker } from './CountryPicker';
+import { CountryPicker } from '../CountryPicker';
 import './Dialler.css';
 
 export interface DiallerProps {

@@ -1,1 +1,1 @@
-export { CallAPhonePanel, type CallAPhonePanelProps } from './CallAPhonePanel';
+export { CallAPhonePanel } from './CallAPhonePanel';

@@ -208,9 +208,10 @@ export class PhoneCallSession {
   /** The line is dead; the service knows why. */
   private async finish(): Promise<void> {
     const { attempt, callRoom } = this;
-    const asked = callRoom && withinTime(this.api.getPhoneCall(callRoom), LONGEST_WAIT_MS);
-    const answer = await (asked || Promise.resolve(null)).catch(() => null);
-    if (attempt !== this.attempt || callRoom !== this.callRoom) return;
+    if (!callRoom) return;
+    const asked = withinTime(this.api.getPhoneCall(callRoom), LONGEST_WAIT_MS);
+    const answer = await asked.catch(() => null);
+    if (attempt !== this.attempt) return;
     await this.end(answer?.ok ? phoneCallFailureReason(answer.data) : null);
   }
 

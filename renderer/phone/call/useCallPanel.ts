@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useOfferedLanguages } from '../../core/configuration';
 import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
 import { useProfileLanguage } from '../../core/session';
+import { useLatest } from '../../rooms';
 import { type IdempotencyKeyRecord, idempotencyKeyFor, usePhoneNumbersApi } from '../api';
 import type { PhoneCallProblem } from './phoneCallSession';
 import { phoneLanguageChoices, suggestLanguageForCountry } from './phoneLanguages';
@@ -124,7 +125,6 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
     dialed,
     destination,
     check,
-    isRefused,
     isSameLanguage,
     languages,
     callerNumbers,
@@ -151,8 +151,6 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
   };
 }
 
-export type CallLanguageChoice = ReturnType<typeof useCallLanguages>;
-
 /** Who speaks what; the other person's language follows the country until somebody chooses it. */
 function useCallLanguages(allowed: string[] | null, country: string) {
   const offered = useOfferedLanguages();
@@ -166,11 +164,10 @@ function useCallLanguages(allowed: string[] | null, country: string) {
   const toLanguage = ifAllowed(to);
 
   const suggested = suggestLanguageForCountry(country, choices);
-  const latestFrom = useRef(fromLanguage);
-  latestFrom.current = fromLanguage;
+  const latestFrom = useLatest(fromLanguage);
   useEffect(() => {
     if (!isToChosen && suggested && suggested !== latestFrom.current) setTo(suggested);
-  }, [suggested, isToChosen]);
+  }, [suggested, isToChosen, latestFrom]);
 
   return {
     choices,

@@ -3,11 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { phoneNumberInText } from '../../core/phoneNumbers';
 import { Button, Input, Segments, Spinner } from '../../core/ui';
 import { PhoneErrorText } from '../api';
-import { CountryPicker } from '../call/CountryPicker';
+import { CountryPicker } from '../CountryPicker';
 import { useCallerId } from './useCallerId';
 import './CallerIdVerification.css';
 
-export interface CallerIdVerificationProps {
+interface CallerIdVerificationProps {
   /** The last call was refused because of it. */
   refused?: boolean;
   /** The number was verified or taken away. */

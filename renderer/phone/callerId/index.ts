@@ -1,1 +1,1 @@
-export { CallerIdVerification, type CallerIdVerificationProps } from './CallerIdVerification';
+export { CallerIdVerification } from './CallerIdVerification';

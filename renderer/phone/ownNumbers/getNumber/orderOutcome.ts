@@ -1,5 +1,9 @@
-import type { PhoneApiResult, PhoneErrorCode, PhoneNumber } from '../../api';
-import { missingFieldsOf } from '../requirements';
+import {
+  missingFieldsOf,
+  type PhoneApiResult,
+  type PhoneErrorCode,
+  type PhoneNumber,
+} from '../../api';
 
 export type OrderOutcome =
   | { next: 'done'; number: PhoneNumber | null }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
 import { currentAccountId } from '../../../core/session';
-import { latestOnly, type PhoneApiResult, type PhoneNumber, usePhoneNumbersApi } from '../../api';
+import { latestOnly, phoneFailure, usePhoneNumbersApi } from '../../api';
 import type { RequirementAnswer } from '../requirements';
 import { orderKeys } from './orderKeys';
 import { orderOutcome } from './orderOutcome';
@@ -146,7 +146,7 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
       orderKeys.markSent();
       const answer = await api
         .orderNumber({ ...order, idempotencyKey: key })
-        .catch((): PhoneApiResult<PhoneNumber | null> => NO_ANSWER);
+        .catch(() => phoneFailure('unknown'));
       const outcome = orderOutcome(answer);
       // Who left before they were told may order the same again: that must give them this number.
       const isUntold = outcome.next === 'done' && !isOpen.current;
@@ -168,8 +168,6 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
     },
   };
 }
-
-const NO_ANSWER = { ok: false, error: 'unknown', status: 0, data: null, retryAfter: null } as const;
 
 const isOrderOnItsWay = () => orderKeys.isPending();
 const subscribeToOrders = (listener: () => void) => orderKeys.subscribe(listener);

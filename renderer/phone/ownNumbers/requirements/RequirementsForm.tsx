@@ -15,7 +15,7 @@ import {
 import { useRequirementLabel } from './useRequirementLabel';
 import './RequirementsForm.css';
 
-export interface RequirementsFormProps {
+interface RequirementsFormProps {
   fields: readonly RequirementField[];
   values: RequirementValues;
   onChange: (fieldId: string, answer: RequirementAnswer | null) => void;

@@ -7,4 +7,3 @@ export {
   type RequirementAnswer,
   type RequirementValues,
 } from './requirementRules';
-export { missingFieldsOf } from './useCorrection';

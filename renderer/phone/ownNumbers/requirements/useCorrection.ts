@@ -3,7 +3,7 @@ import {
   type IdempotencyKeyRecord,
   idempotencyKeyFor,
   latestOnly,
-  type PhoneApiFailure,
+  missingFieldsOf,
   type PhoneErrorCode,
   type PhoneNumber,
   type RequirementField,
@@ -90,9 +90,4 @@ export function useCorrection(numberId: number) {
       });
     },
   };
-}
-
-/** Which fields the service found missing. */
-export function missingFieldsOf({ error, data }: PhoneApiFailure): string[] {
-  return error === 'requirements_incomplete' ? (data as { fields: string[] }).fields : [];
 }

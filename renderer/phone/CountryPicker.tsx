@@ -1,16 +1,11 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import {
-  callingCodeOf,
-  flagEmoji,
-  searchCountries,
-  useCountryNames,
-} from '../../core/phoneNumbers';
-import { classNames } from '../../core/ui';
+import { callingCodeOf, flagEmoji, searchCountries, useCountryNames } from '../core/phoneNumbers';
+import { classNames } from '../core/ui';
 import './CountryPicker.css';
 
-export interface CountryPickerProps {
+interface CountryPickerProps {
   country: string;
   onChange: (country: string) => void;
   disabled?: boolean;
