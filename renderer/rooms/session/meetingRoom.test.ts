@@ -129,6 +129,21 @@ describe('a meeting', () => {
     await unmount();
   });
 
+  it('says so when a reconnection lost the microphone for good', async () => {
+    const { options, unmount } = await open();
+    const [room] = rooms as [FakeRoom];
+    await room.localParticipant.setMicrophoneEnabled(false);
+    const broken = Object.assign(new Error('timed out'), { name: 'ConnectionError' });
+    vi.spyOn(room.localParticipant, 'setMicrophoneEnabled')
+      .mockRejectedValueOnce(broken)
+      .mockRejectedValueOnce(new Error('in use'));
+    await act(async () => room.emit('reconnected'));
+    expect(options.onMediaOff).not.toHaveBeenCalled();
+    await act(async () => room.emit('reconnected'));
+    expect(options.onMediaOff).toHaveBeenCalledExactlyOnceWith('microphone');
+    await unmount();
+  });
+
   it('that can not be joined says so', async () => {
     const session = { ...SESSION, livekitUrl: 'wss://room.example' };
     const { meeting, options, unmount } = await open(session);

@@ -81,6 +81,8 @@ export function connecting(): MeetingRoomState {
 
 /** The client itself hopes for ten seconds each time. */
 const MEDIA_TRIES = 4;
+/** The client's name for it: it says nothing about the device. */
+const CONNECTION_BROKE = 'ConnectionError';
 const MEDIA_KEYS: MediaKey[] = ['meetings.room.micFailed', 'meetings.room.cameraFailed'];
 /** The client's own name for it loads only with the client. */
 const DUPLICATE_IDENTITY: DisconnectReason = 2;
@@ -170,7 +172,6 @@ export class MeetingRoom {
     logger.livekit.log(describeMedia(localParticipant, wishes.microphone));
   }
 
-  /** A connection that breaks meanwhile says nothing about the device. */
   private async open(
     participant: LocalParticipant,
     kind: MediaKind,
@@ -178,7 +179,7 @@ export class MeetingRoom {
   ): Promise<string | undefined> {
     for (let tries = MEDIA_TRIES; ; tries -= 1) {
       const failure = await joinMediaOrStay(participant, kind, wanted);
-      if (failure !== 'ConnectionError' || tries === 1 || this.isGone()) return failure;
+      if (failure !== CONNECTION_BROKE || tries === 1 || this.isGone()) return failure;
     }
   }
 
@@ -236,11 +237,10 @@ export class MeetingRoom {
     });
     if (!isMissing) return;
     logger.livekit.warn('🎤 [Room] El micrófono no volvió tras reconectar: se enciende otra vez');
-    try {
-      await localParticipant.setMicrophoneEnabled(true);
-    } catch (error) {
-      logger.livekit.error('🎤 [Room] El micrófono no se pudo encender tras reconectar:', error);
-    }
+    const failure = await joinMediaOrStay(localParticipant, 'microphone', true);
+    // Should the connection have broken once more, the next reconnection tries again.
+    if (!failure || failure === CONNECTION_BROKE || this.isGone()) return;
+    this.goOnWithout('microphone', failure);
   }
 
   private isGone(): boolean {
