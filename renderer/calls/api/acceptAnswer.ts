@@ -1,4 +1,4 @@
-import { asRecord } from '../../core/net';
+import { asRecord, readText } from '../../core/net';
 
 /** How the one who answers gets into the call's room. */
 export interface AcceptAnswer {
@@ -14,10 +14,7 @@ export interface AcceptAnswer {
 /** The service has two spellings for most of its fields. */
 export function normalizeAcceptAnswer(body: unknown): AcceptAnswer {
   const fields = asRecord(body);
-  const text = (...names: string[]) => {
-    const texts = names.map((name) => fields[name]);
-    return texts.find((value): value is string => typeof value === 'string' && value !== '') ?? '';
-  };
+  const text = (...names: string[]) => readText(fields, ...names) ?? '';
   return {
     success: fields.success !== false,
     liveKitToken: text('callee_token', 'liveKitToken'),

@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { logger } from '../../core/log';
 import { meetingBlockReason } from '../../core/meetingBlockReason';
-import { type ApiResult, apiClient, asRecord } from '../../core/net';
+import { type ApiResult, apiClient, asRecord, readText } from '../../core/net';
 import type { CallEvents } from '../../core/sockets';
 import { type AcceptAnswer, normalizeAcceptAnswer } from './acceptAnswer';
 
@@ -153,20 +153,16 @@ function readPlacedCall(body: unknown): PlacedCall {
   const session = asRecord(answer.call_session);
   return {
     success: answer.success !== false,
-    callSessionId: toText(session.id),
-    roomName: toText(answer.room_name),
-    liveKitToken: toText(answer.caller_token),
-    liveKitRoomUrl: toText(answer.livekit_url),
-    callerLanguage: toText(answer.caller_language),
-    calleeLanguage: toText(answer.callee_language),
+    callSessionId: readText(session, 'id'),
+    roomName: readText(answer, 'room_name'),
+    liveKitToken: readText(answer, 'caller_token'),
+    liveKitRoomUrl: readText(answer, 'livekit_url'),
+    callerLanguage: readText(answer, 'caller_language'),
+    calleeLanguage: readText(answer, 'callee_language'),
     translationEnabled: answer.translation_enabled ?? session.translation_enabled,
-    languageNotice: toText(answer.language_notice),
-    calleeName: toText(answer.callee_name),
+    languageNotice: readText(answer, 'language_notice'),
+    calleeName: readText(answer, 'callee_name'),
   };
-}
-
-function toText(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined;
 }
 
 /** The answer that tells of it. */

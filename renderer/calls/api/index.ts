@@ -18,9 +18,11 @@ export {
   type JoinedGroupCall,
 } from './groupCallService';
 export { type PhoneLine, parsePhoneLine } from './phoneLine';
+export { replaceOldCall, STILL_IN_A_CALL } from './replaceOldCall';
 export {
   type AcceptedVideoCall,
   type PlacedVideoCall,
   type VideoCallToPlace,
   videoCallService,
 } from './videoCallService';
+export { waitBrieflyFor } from './waitBrieflyFor';

@@ -1,3 +1,3 @@
 export { CallSetupModal, type CallSetupModalProps } from './CallSetupModal';
 export { ConversationCallButtons } from './ConversationCallButtons';
-export { GroupCallSetupModal, type GroupCallSetupModalProps } from './GroupCallSetupModal';
+export { GroupCallSetupModal } from './GroupCallSetupModal';

@@ -9,8 +9,9 @@ import { type Contact, contactUserId } from '../../people';
 import { isInGroupCall } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
-import { callStore, isInCall } from '../oneToOne/callStore';
+import { callStore, isInCall, NO_CALL } from '../oneToOne/callStore';
 import { openCallWindow } from '../window';
+import { wayIntoRoom } from '../window/callRecords';
 import { isCallWindowFree } from '../window/callWindowPlace';
 import { suggestedCallKind } from './suggestedCallKind';
 import type { CallSetup } from './useCallLanguageSetup';
@@ -66,10 +67,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     logger.call.log('📹 [ChatScreen] Iniciando videollamada:', { userId, ...languagesOfCall });
     await openWindow({
       type: 'video',
-      callSessionId: '',
-      roomName: '',
-      liveKitToken: '',
-      liveKitRoomUrl: '',
+      ...wayIntoRoom(NO_CALL),
       remoteUserId: contact?.userId || contact?.odooId || userId,
       remoteUsername: contact?.displayName || username,
       callerVoiceGender: languageModal.callerVoiceGender,
@@ -101,10 +99,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     }
     await openWindow({
       type: 'audio',
-      callSessionId: call.callSessionId ?? '',
-      roomName: call.roomName ?? '',
-      liveKitToken: call.liveKitToken ?? '',
-      liveKitRoomUrl: call.liveKitRoomUrl ?? '',
+      ...wayIntoRoom(call),
       remoteUserId: calleeId,
       remoteUsername: callee.displayName || callee.username,
       ...languagesOfCall,

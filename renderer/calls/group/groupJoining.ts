@@ -1,6 +1,5 @@
-import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
-import { callService, type GroupCallToJoin, groupCallService } from '../api';
+import { callService, groupCallService, replaceOldCall, waitBrieflyFor } from '../api';
 import {
   type GetGroupCall,
   type GroupCallActions,
@@ -13,14 +12,11 @@ type JoiningActions = Pick<
   'joinGroupCall' | 'leaveGroupCall' | 'resetGroupCall' | 'programarReinicio' | 'getGroupCallStatus'
 >;
 
-const STILL_IN_A_CALL = 'already have an active call';
 const RESET_AFTER_OWN_LEAVE_MS = 1000;
-/** Nobody waits for a service that does not answer to get out of a call. The request goes on. */
-const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
 
 export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActions {
   return {
-    async joinGroupCall(groupId, translationEnabled = false, voiceFingerprintId = undefined) {
+    async joinGroupCall(groupId, translationEnabled = false, voiceFingerprintId) {
       if (get().callState === 'joining' && get().groupId === groupId) {
         logger.call.warn('[groupCallStore] Ya se está entrando en la llamada de este grupo');
         return false;
@@ -30,7 +26,8 @@ export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActi
       // Or a call that the service still holds would keep the person out.
       await callService.endActiveCall();
       if (!isWanted()) return giveUp();
-      const answer = await join({ groupId, translationEnabled, voiceFingerprintId }, isWanted);
+      const call = { groupId, translationEnabled, voiceFingerprintId };
+      const answer = await replaceOldCall(() => groupCallService.joinGroupCall(call), isWanted);
       if (!isWanted()) {
         // Or the others would see somebody who isn't there.
         if (answer.success) void groupCallService.leaveGroupCall(answer.data);
@@ -40,9 +37,9 @@ export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActi
         set({ callState: 'idle' });
         return false;
       }
-      const { isNewCall: isAdmin, activeParticipants: participants, ...call } = answer.data;
+      const { isNewCall: isAdmin, activeParticipants: participants, ...joined } = answer.data;
       const callState = participants.length > 0 ? 'connected' : 'waiting';
-      set({ ...call, callState, isAdmin, participants });
+      set({ ...joined, callState, isAdmin, participants });
       return true;
     },
 
@@ -50,10 +47,7 @@ export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActi
       const { callSessionId } = get();
       if (!callSessionId) return;
       set({ callState: 'leaving' });
-      await withinTime(
-        groupCallService.leaveGroupCall({ callSessionId }),
-        LONGEST_WAIT_FOR_SERVICE_MS,
-      ).catch((error) => logger.call.error('[groupCallStore] Error al salir:', error));
+      await waitBrieflyFor(groupCallService.leaveGroupCall({ callSessionId }));
       if (get().callSessionId !== callSessionId) return;
       set({ callState: 'ended' });
       get().programarReinicio(RESET_AFTER_OWN_LEAVE_MS);
@@ -75,14 +69,6 @@ export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActi
       }, delayMs);
     },
   };
-}
-
-/** Once more when the service still holds another call, and lets it be ended. */
-async function join(call: GroupCallToJoin, isWanted: () => boolean) {
-  const answer = await groupCallService.joinGroupCall(call);
-  if (answer.success || !answer.error.includes(STILL_IN_A_CALL)) return answer;
-  const { success } = await callService.endActiveCall();
-  return success && isWanted() ? await groupCallService.joinGroupCall(call) : answer;
 }
 
 function giveUp(): false {

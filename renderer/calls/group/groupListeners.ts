@@ -5,13 +5,13 @@ import { resolveAvatarUrl } from '../../core/net';
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
-import { GroupsStore } from '../../people';
 import { shownName } from '../widgets/shownName';
 import {
   type GetGroupCall,
   type GroupCallActions,
   type GroupCallParticipant,
   type GroupInvitation,
+  groupNameOf,
   isInGroupCall,
   participantId,
   type SetGroupCall,
@@ -33,7 +33,8 @@ export function createGroupListeners(
     text: 'groups.incomingCall.notifStarted' | 'groups.incomingCall.notifJoined',
   ) => {
     known.add(invitation.callSessionId);
-    const groupName = nameOf(invitation.groupId);
+    const { groupId } = invitation;
+    const groupName = groupNameOf(groupId, `Grupo ${groupId.slice(0, SHORT_ID_LENGTH) || '?'}`);
     get().setIncomingGroupCall({ ...invitation, groupName });
     notify(
       i18next.t('groups.incomingCall.notifTitle', { groupName }),
@@ -123,11 +124,6 @@ export function createGroupListeners(
 
 function isMe(id: unknown): boolean {
   return String(id) === currentAccountId();
-}
-
-function nameOf(groupId: string): string {
-  const group = GroupsStore.getState().groups.find(({ id }) => id === groupId);
-  return group?.name || `Grupo ${groupId.slice(0, SHORT_ID_LENGTH) || '?'}`;
 }
 
 function notify(title: string, body: string): void {

@@ -10,8 +10,6 @@ export const historyFilters: Record<HistoryFilter, Pick<CallHistoryQuery, 'statu
   video: { type: 'video' },
 };
 
-const PAGE_SIZE = 25;
-
 /** One page of the person's calls at a time, and the way to the others. */
 export function useCallHistory() {
   const [filter, setFilter] = useState<HistoryFilter>('all');
@@ -26,11 +24,7 @@ export function useCallHistory() {
     latestRequest.current += 1;
     const request = latestRequest.current;
     setState('loading');
-    const answer = await fetchCallHistory({
-      ...historyFilters[filter],
-      limit: PAGE_SIZE,
-      cursor: known[index],
-    });
+    const answer = await fetchCallHistory({ ...historyFilters[filter], cursor: known[index] });
     if (request !== latestRequest.current) return;
     setState(answer.failed ? 'failed' : 'loaded');
     if (answer.failed) return;

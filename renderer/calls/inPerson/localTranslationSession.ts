@@ -1,7 +1,7 @@
 import { logger } from '../../core/log';
 import { apiClient, asRecord, readText, requestService } from '../../core/net';
 import type { VoiceGender } from '../../core/ui';
-import { callService } from '../api';
+import { callService, STILL_IN_A_CALL } from '../api';
 import { PersonRoom } from './personRoom';
 
 export interface LocalTranslationState {
@@ -89,7 +89,7 @@ export class LocalTranslationSession {
     this.update({ isConnecting: true, error: null });
     try {
       let answer = await requestSession(speakers);
-      if (!answer.ok || answer.error?.includes('already have an active call')) {
+      if (!answer.ok || answer.error?.includes(STILL_IN_A_CALL)) {
         const { success } = await callService.endActiveCall();
         if (success) answer = await requestSession(speakers);
       }

@@ -9,6 +9,7 @@ import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
 import { IncomingVideoCall } from '../oneToOne/video/IncomingVideoCall';
 import { shownName } from '../widgets';
+import { answeredCall } from '../window/callRecords';
 import { hasCallWindow } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
 import { GroupInvitation } from './GroupInvitation';
@@ -103,26 +104,13 @@ function endCallWithItsWindow(): (() => void) | undefined {
 }
 
 function recordOf(call: CallData, remoteAvatarUrl: string | undefined) {
-  const callerId = call.callerId ?? '';
-  const callerUsername = call.callerUsername ?? '';
   const ownLanguage = AuthStore.getState().user?.preferredLanguage;
   return {
+    ...answeredCall(call, remoteAvatarUrl),
     type: 'audio' as const,
-    callSessionId: call.callSessionId ?? '',
-    roomName: call.roomName ?? '',
-    liveKitToken: call.liveKitToken ?? '',
-    liveKitRoomUrl: call.liveKitRoomUrl ?? '',
-    remoteUserId: callerId,
-    remoteUsername: callerUsername,
-    remoteAvatarUrl,
     translationEnabled: call.translationEnabled,
     sourceLanguage: call.calleeLanguage || ownLanguage || 'es',
     targetLanguage: call.callerLanguage || 'en',
-    callDirection: 'incoming',
-    callerId,
-    callerUsername,
-    callerLanguage: call.callerLanguage ?? '',
-    calleeLanguage: call.calleeLanguage ?? '',
     phoneLine: call.phoneLine,
   };
 }

@@ -3,8 +3,9 @@ import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { AuthStore } from '../../core/session';
 import { type Contact, contactUserId } from '../../people';
+import { wayIntoRoom } from '../window/callRecords';
 import { openCallWindow } from '../window/openCallWindow';
-import { languagesDiffer } from './callLanguages';
+import { languagesDiffer, showLanguageNotice } from './callLanguages';
 import { callStore, NO_CALL } from './callStore';
 
 /** Calls somebody at once, in the languages of both profiles. */
@@ -28,14 +29,15 @@ export async function callContact(contact: Contact, kind: 'audio' | 'video'): Pr
     }));
   if (!isPlaced) return;
   const call = kind === 'video' ? { ...NO_CALL, translationEnabled } : callStore.getState();
+  showLanguageNotice(call.languageNotice, {
+    caller: call.callerLanguage,
+    callee: call.calleeLanguage,
+  });
   try {
     await openCallWindow({
       type: kind,
       callDirection: 'outgoing',
-      callSessionId: call.callSessionId ?? '',
-      roomName: call.roomName ?? '',
-      liveKitToken: call.liveKitToken ?? '',
-      liveKitRoomUrl: call.liveKitRoomUrl ?? '',
+      ...wayIntoRoom(call),
       remoteUserId,
       remoteUsername: contact.displayName || contact.username,
       remoteAvatarUrl: contact.avatarUrl,

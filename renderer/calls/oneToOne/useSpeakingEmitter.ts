@@ -12,7 +12,7 @@ export function useSpeakingEmitter(callSessionId: string | null): (isSpeaking: b
   return emitter.report;
 }
 
-export function createSpeakingEmitter(callSessionId: string | null) {
+function createSpeakingEmitter(callSessionId: string | null) {
   let last: { isSpeaking: boolean; atMs: number } | undefined;
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 

@@ -6,9 +6,6 @@ import {
   volumeSettingsService,
 } from '../../core/volumes';
 
-/** In percent. */
-const STEP = 5;
-
 /** How loud this call is. It begins as the person's settings say, and changes none of them. */
 export function useVolumeSettings(tag: string) {
   const [originalVoiceSettings, setOriginalVoice] = useState(() =>
@@ -35,17 +32,13 @@ export function useVolumeSettings(tag: string) {
       setSilenciado(!silenciado);
     },
     handleOriginalVoiceVolumeChange(percent: number) {
-      const volumePercent = clampOriginalVoiceVolume(toStep(percent));
+      const volumePercent = clampOriginalVoiceVolume(percent);
       setOriginalVoice({ ...originalVoiceSettings, volumePercent });
       setSilenciado(false);
     },
     handleTranslationVolumeChange(percent: number) {
-      setTranslationVolume({ volumePercent: clampTranslationVolume(toStep(percent)) });
+      setTranslationVolume({ volumePercent: clampTranslationVolume(percent) });
       setSilenciado(false);
     },
   };
-}
-
-function toStep(percent: number): number {
-  return Math.round(percent / STEP) * STEP;
 }

@@ -60,7 +60,9 @@ interface VolumeStepperProps {
 }
 
 function VolumeStepper(props: VolumeStepperProps) {
-  const { side, Icon, name, percent, limits, isOff = false, onChange } = props;
+  const { side, Icon, name, percent, limits, isOff = false } = props;
+  // What was stored may lie between two steps.
+  const change = (by: number) => props.onChange(Math.round((percent + by) / STEP) * STEP);
   return (
     <div className={`volume-stepper volume-stepper-${side}`}>
       <Icon size={20} />
@@ -68,7 +70,7 @@ function VolumeStepper(props: VolumeStepperProps) {
       <IconButton
         label={props.upLabel}
         disabled={isOff || percent >= limits.max}
-        onClick={() => onChange(percent + STEP)}
+        onClick={() => change(STEP)}
       >
         <ChevronUp size={18} />
       </IconButton>
@@ -76,7 +78,7 @@ function VolumeStepper(props: VolumeStepperProps) {
       <IconButton
         label={props.downLabel}
         disabled={isOff || percent <= limits.min}
-        onClick={() => onChange(percent - STEP)}
+        onClick={() => change(-STEP)}
       >
         <ChevronDown size={18} />
       </IconButton>

@@ -1,6 +1,6 @@
-export { CallAvatar, type CallAvatarProps } from './CallAvatar';
-export { CallControls, type CallControlsProps } from './CallControls';
-export { CallHeader, type CallHeaderProps, showLanguagePair } from './CallHeader';
+export { CallAvatar } from './CallAvatar';
+export { CallControls } from './CallControls';
+export { CallHeader, showLanguagePair } from './CallHeader';
 export { CallStatus, type CallStatusProps } from './CallStatus';
 export { ConnectionQualityBadge } from './ConnectionQualityBadge';
 export { formatCallDuration } from './formatCallDuration';

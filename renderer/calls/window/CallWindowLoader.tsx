@@ -50,7 +50,7 @@ export function CallWindowLoader() {
   return problem ? <ProblemPage problem={problem} /> : <LoadingPage />;
 }
 
-export function LoadingPage() {
+function LoadingPage() {
   return (
     <CallWindowPage>
       <Spinner size={48} />

@@ -1,4 +1,4 @@
 export { CallWindowDragBar } from './CallWindowDragBar';
-export { CallWindowLoader, LoadingPage } from './CallWindowLoader';
+export { CallWindowLoader } from './CallWindowLoader';
 export { onCallBegins } from './onCallBegins';
 export { openCallWindow } from './openCallWindow';

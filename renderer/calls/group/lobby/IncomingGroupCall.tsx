@@ -9,8 +9,8 @@ import { VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms
 import { GROUP_RINGING_MS, groupNameOf } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
 import { leaveOrForget, openGroupCallWindow } from '../openGroupCallWindow';
+import { useGroupCallEnded } from '../useGroupCallEnded';
 import { GroupCallLobby } from './GroupCallLobby';
-import { useGroupCallEnded } from './useGroupCallEnded';
 import { useMediaChoice } from './useMediaChoice';
 
 interface IncomingRouteState {

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
-import { VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
+import { useLatest, VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
 import { groupNameOf } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
 import { leaveOrForget } from '../openGroupCallWindow';
@@ -21,6 +21,8 @@ export function StartingGroupCall() {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const media = useMediaChoice();
+  /** The person goes on choosing while the call is joined. */
+  const latestMedia = useLatest(media);
   const [isChoosing, setIsChoosing] = useState(
     () =>
       Boolean(groupId) &&
@@ -45,13 +47,9 @@ export function StartingGroupCall() {
     const { callSessionId } = groupCallStore.getState();
     const { inputDeviceId, outputDeviceId } = route;
     const call = { groupId, groupName, callSessionId, translationEnabled };
-    const state = { ...call, ...latestMedia.current(), inputDeviceId, outputDeviceId };
+    const state = { ...call, ...latestMedia.current.handOn(), inputDeviceId, outputDeviceId };
     navigate('/waiting-group-call', { replace: true, state });
   };
-  const latestMedia = useRef(media.handOn);
-  useEffect(() => {
-    latestMedia.current = media.handOn;
-  });
 
   const start = useEffectEvent(() => {
     if (!groupId) {

@@ -10,8 +10,8 @@ import { groupCallService } from '../../api';
 import { groupNameOf, participantId } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
 import { leaveOrForget, openGroupCallWindow } from '../openGroupCallWindow';
+import { useGroupCallEnded } from '../useGroupCallEnded';
 import { GroupCallLobby } from './GroupCallLobby';
-import { useGroupCallEnded } from './useGroupCallEnded';
 import { useMediaChoice } from './useMediaChoice';
 
 export interface WaitingRouteState {
@@ -36,6 +36,7 @@ export function WaitingForGroupCall() {
   const [callSessionId, setCallSessionId] = useState(route.callSessionId);
   const callState = groupCallStore((state) => state.callState);
   const isGoingToCall = useRef(false);
+  const isShown = useRef(false);
   const groupName = groupNameOf(groupId, route.groupName);
 
   const start = useEffectEvent(async () => {
@@ -54,7 +55,6 @@ export function WaitingForGroupCall() {
       navigate('/');
     }
   });
-  const isShown = useRef(false);
   useEffect(() => {
     isShown.current = true;
     void start();

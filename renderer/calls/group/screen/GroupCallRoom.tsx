@@ -37,8 +37,6 @@ export interface GroupCallRoomProps {
   onFailed(error: unknown): Promise<void>;
 }
 
-const VOLUME_STEP_PERCENT = 5;
-
 /** The people of the call, what they say, and the person's own controls. */
 export function GroupCallRoom(props: GroupCallRoomProps) {
   const { session, groupName, route, connecting, onLeave, onFailed } = props;
@@ -137,11 +135,9 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
             <VolumeControls
               originalVoiceEnabled={volumes.originalVoice.enabled}
               originalVoiceVolume={volumes.originalVoice.volumePercent}
-              onOriginalVoiceVolumeChange={(percent) =>
-                volumes.changeOriginalVoice(toStep(percent))
-              }
+              onOriginalVoiceVolumeChange={volumes.changeOriginalVoice}
               translationVolume={volumes.translationPercent}
-              onTranslationVolumeChange={(percent) => volumes.changeTranslation(toStep(percent))}
+              onTranslationVolumeChange={volumes.changeTranslation}
             />
           )}
         </div>
@@ -178,9 +174,4 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       )}
     </main>
   );
-}
-
-/** What was stored may lie between two steps. */
-function toStep(percent: number): number {
-  return Math.round(percent / VOLUME_STEP_PERCENT) * VOLUME_STEP_PERCENT;
 }

@@ -1,19 +1,16 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
-import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
-import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
 import { GroupsStore } from '../../../people';
 import type { CallSession, CallSource } from '../../../rooms';
-import { leaveGroupCallWhileLeaving } from '../../api';
-import { CLOSE_AFTER_END_MS, closeOrNavigate } from '../../oneToOne/closeOrNavigate';
+import { leaveGroupCallWhileLeaving, waitBrieflyFor } from '../../api';
+import { closeOrNavigate } from '../../oneToOne/closeOrNavigate';
+import { useCloseAfterFailure } from '../../oneToOne/useCloseAfterFailure';
 import { useWhenPageGoes, useWhenScreenGoes } from '../../oneToOne/useWhenPageGoes';
 import { GROUP_JOIN_FAILED } from '../GroupCallSource';
 import { forgetGroupCall } from '../openGroupCallWindow';
-
-/** Nobody waits longer for the service to get out of a call. The request goes on. */
-const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
+import { useGroupCallEnded } from '../useGroupCallEnded';
 
 /**
  * The person's part in a group's call, from the join to the one end of its screen. Whatever ends it, the
@@ -61,11 +58,7 @@ export function useGroupCallSession(
       // In the main window the person could call nobody any more while the others go on.
       forgetGroupCall(groupId);
     }
-    if (sessionId && tellsService) {
-      await withinTime(source.leave(sessionId), LONGEST_WAIT_FOR_SERVICE_MS).catch((error) =>
-        logger.call.error('Error al salir:', error),
-      );
-    }
+    if (sessionId && tellsService) await waitBrieflyFor(source.leave(sessionId));
     return true;
   };
 
@@ -80,30 +73,21 @@ export function useGroupCallSession(
     setProblem(isUnnamed ? t('groups.call.errorJoining') : reason);
     if (await leaveOnce(true)) setHasFailed(true);
   };
-  const close = () => void closeOrNavigate(navigate);
-  const closeAfterFailure = useEffectEvent(close);
-  useEffect(() => {
-    if (!hasFailed) return;
-    // Whoever has gone back by then may be anywhere in the main window.
-    const timer = setTimeout(() => closeAfterFailure(), CLOSE_AFTER_END_MS);
-    return () => clearTimeout(timer);
-  }, [hasFailed]);
+  useCloseAfterFailure(hasFailed);
 
-  const heedEnd = useEffectEvent((event: MessagingEvents['group_call_ended']) => {
-    if (event.call_session_id === sessionId) void leave({ tellsService: false });
-  });
-  useEffect(
-    () =>
-      addListeners<MessagingEvents>(messagingSocketService, {
-        group_call_ended: (event) => heedEnd(event),
-      }),
-    [],
-  );
+  useGroupCallEnded(sessionId, groupId, () => void leave({ tellsService: false }));
   useWhenPageGoes(() => {
     if (sessionId && !hasLeft.current) leaveGroupCallWhileLeaving(sessionId);
     hasLeft.current = true;
   });
   useWhenScreenGoes(() => void leaveOnce(true));
 
-  return { session, problem, isOver, leave, fail, close };
+  return {
+    session,
+    problem,
+    isOver,
+    leave,
+    fail,
+    close: () => void closeOrNavigate(navigate),
+  };
 }

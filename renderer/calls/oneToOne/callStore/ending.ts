@@ -1,6 +1,5 @@
-import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
-import { callService, videoCallService } from '../../api';
+import { callService, videoCallService, waitBrieflyFor } from '../../api';
 import { type CallActions, type GetState, NO_CALL, type SetState } from './callState';
 
 type EndingActions = Pick<
@@ -9,17 +8,13 @@ type EndingActions = Pick<
 >;
 
 const RESET_AFTER_OWN_END_MS = 1000;
-/** Nobody waits for a service that does not answer to get out of a call. The request goes on. */
-const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
 
 export function createEnding(set: SetState, get: GetState): EndingActions {
   /** Ends the call here, whatever the service says to it. */
   async function leave(tellService: () => Promise<unknown>): Promise<void> {
     const { callSessionId } = get();
     set({ callState: 'ending' });
-    await withinTime(tellService(), LONGEST_WAIT_FOR_SERVICE_MS).catch((error) =>
-      logger.call.error('[callStore] El servidor no sabe que la llamada acabó:', error),
-    );
+    await waitBrieflyFor(tellService());
     if (get().callSessionId !== callSessionId) {
       logger.call.warn('[callStore] Ya hay otra llamada: la que acabó no la toca');
       return;

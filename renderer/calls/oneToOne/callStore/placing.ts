@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { type CallToPlace, callService } from '../../api';
+import { type CallToPlace, callService, replaceOldCall } from '../../api';
 import { isInGroupCall } from '../../group/groupCallState';
 import { groupCallStore } from '../../group/groupCallStore';
 import { isCallWindowFree } from '../../window/callWindowPlace';
@@ -13,8 +13,6 @@ import {
   type SetState,
 } from './callState';
 import { languageOverrides, resolveTranslationFlag } from './rules';
-
-const STILL_IN_A_CALL = 'already have an active call';
 
 /** Calls that this person makes. */
 export function createPlacing(set: SetState, get: GetState): Pick<CallActions, 'initiateCall'> {
@@ -48,10 +46,8 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
         // Or a video call there, of which only its window knows, would be ended for this one.
         if (!(await isCallWindowFree()) || !isWanted()) throw new Error('No window for the call');
         const chosen = { caller: sourceLanguage, callee: targetLanguage };
-        const { data: call } = await place({
-          ...request,
-          ...languageOverrides(request.idiomasComoVenian, chosen),
-        });
+        const overrides = languageOverrides(request.idiomasComoVenian, chosen);
+        const call = await place({ ...request, ...overrides }, isWanted);
         if (!isWanted()) {
           logger.call.warn('[callStore] La llamada empezó cuando ya no se quería: se cuelga');
           const callSessionId = call.callSessionId ?? '';
@@ -95,14 +91,9 @@ export function isInCall({ callState, callDirection }: CallData): boolean {
   return isCalling || callState === 'connecting' || callState === 'connected';
 }
 
-/** The service may still hold a call that nobody has ended: it is ended, and the call tried once more. */
-async function place(call: CallToPlace) {
-  let answer = await callService.initiateCall(call);
-  if (!answer.success && answer.error.includes(STILL_IN_A_CALL)) {
-    const { success } = await callService.endActiveCall();
-    if (success) answer = await callService.initiateCall(call);
-  }
+async function place(call: CallToPlace, isWanted: () => boolean) {
+  const answer = await replaceOldCall(() => callService.initiateCall(call), isWanted);
   if (!answer.success) throw new Error(answer.error);
   if (!answer.data.success) throw new Error('The service answered that it did not work');
-  return answer;
+  return answer.data;
 }

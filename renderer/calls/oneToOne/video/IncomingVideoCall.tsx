@@ -6,6 +6,7 @@ import { logger } from '../../../core/log';
 import { AuthStore } from '../../../core/session';
 import { AnswerButton, FullScreenLayer } from '../../../core/ui';
 import { shownName } from '../../widgets';
+import { answeredCall } from '../../window/callRecords';
 import { callRouteOf } from '../../window/callRouteOf';
 import { openCallWindow } from '../../window/openCallWindow';
 import { incomingLanguagePair } from '../callLanguages';
@@ -58,8 +59,7 @@ export function IncomingVideoCall({ onDone }: { onDone(): void }) {
     }
     leave();
   });
-  const isAnswered =
-    callState === 'connected' && isVideo && Boolean(call.liveKitToken && call.liveKitRoomUrl);
+  const isAnswered = callState === 'connected' && isVideo;
   useEffect(() => {
     if (isAnswered) void enter();
   }, [isAnswered]);
@@ -107,31 +107,18 @@ export function IncomingVideoCall({ onDone }: { onDone(): void }) {
 
 function videoRecordOf(remoteAvatarUrl: string | undefined) {
   const call = callStore.getState();
-  const callerId = call.callerId ?? '';
-  const callerUsername = call.callerUsername ?? '';
   const ownLanguage = call.calleeLanguage || AuthStore.getState().user?.preferredLanguage;
   const { source, target, sePuedeTraducir } = incomingLanguagePair(
     ownLanguage,
     call.callerLanguage,
   );
   return {
+    ...answeredCall(call, remoteAvatarUrl),
     type: 'video' as const,
-    callSessionId: call.callSessionId ?? '',
-    roomName: call.roomName ?? '',
-    liveKitToken: call.liveKitToken ?? '',
-    liveKitRoomUrl: call.liveKitRoomUrl ?? '',
-    remoteUserId: callerId,
-    remoteUsername: callerUsername,
-    remoteAvatarUrl,
     translationEnabled: call.translationEnabled && sePuedeTraducir,
     sourceLanguage: source ?? '',
     targetLanguage: target ?? '',
     initialMicEnabled: call.microphoneEnabled,
     initialCameraEnabled: call.cameraEnabled,
-    callDirection: 'incoming',
-    callerId,
-    callerUsername,
-    callerLanguage: call.callerLanguage ?? '',
-    calleeLanguage: call.calleeLanguage ?? '',
   };
 }

@@ -2,7 +2,6 @@ import i18next from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { desktopApi } from '../../../core/desktop';
-import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
@@ -13,15 +12,13 @@ import {
   endVideoCallWhileLeaving,
   type PlacedVideoCall,
   videoCallService,
+  waitBrieflyFor,
 } from '../../api';
 import { showLanguageNotice } from '../callLanguages';
 import { resolveTranslationFlag } from '../callStore';
+import { CLOSE_AFTER_END_MS } from '../closeOrNavigate';
 import { useWhenPageGoes, useWhenScreenGoes } from '../useWhenPageGoes';
 import type { StartingVideoCallRouteState, VideoCallRouteState } from './routes';
-
-const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
-/** Long enough to read why. */
-const CLOSE_AFTER_FAILURE_MS = 1500;
 
 type Media = Pick<VideoCallRouteState, 'initialMicEnabled' | 'initialCameraEnabled'>;
 
@@ -49,12 +46,12 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     await desktopApi.callWindow.close();
   };
   const end = async ({ call_session_id }: PlacedVideoCall) => {
-    await videoCallService.endVideoCall(call_session_id, 'user_hangup');
+    await videoCallService.endVideoCall(call_session_id);
     isOpen.current = false;
   };
 
-  /** For the events of this call; only the first that says how it goes on counts. */
-  const isDecided = ({ call_session_id }: { call_session_id?: string }) => {
+  /** Whether an event says how this call goes on: the first one that does, and no later one. */
+  const settles = ({ call_session_id }: { call_session_id?: string }) => {
     const isOurs = placedCall.current?.call_session_id === call_session_id;
     if (!placedCall.current || !isOurs || !isFollowed.current) return false;
     isFollowed.current = false;
@@ -63,7 +60,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   };
   const enter = useEffectEvent((event: CallStatus) => {
     const call = placedCall.current;
-    if (!call || !isDecided(event)) return;
+    if (!call || !settles(event)) return;
     const { translationEnabled } = resolveTranslationFlag(
       event.translation_enabled ?? call.translation_enabled,
       wanted.translationEnabled,
@@ -86,7 +83,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     navigate('/video-call', { state, replace: true });
   });
   const giveUp = useEffectEvent((event: { call_session_id?: string }) => {
-    if (isDecided(event)) void leave();
+    if (settles(event)) void leave();
   });
   /** The answer may come before this window listens, or while its connection is gone. */
   const catchUp = useEffectEvent(async () => {
@@ -137,13 +134,12 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       if (!isFollowed.current) return;
       isFollowed.current = false;
       showErrorNotice(i18next.t('call.errors.couldNotStart'));
-      await leave(CLOSE_AFTER_FAILURE_MS);
+      await leave(CLOSE_AFTER_END_MS);
     }
   });
-  const canStart = Boolean(wanted.userId && wanted.username);
   useEffect(() => {
-    if (canStart) starting.current ??= start();
-  }, [canStart]);
+    starting.current ??= start();
+  }, []);
 
   useWhenPageGoes(() => {
     if (!isOpen.current) return;
@@ -162,10 +158,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       setIsCancelled(true);
       isFollowed.current = false;
       // Whoever is quicker than the service's answer has placed the call all the same.
-      const ended = placedCall.current ? end(placedCall.current) : starting.current;
-      await withinTime(Promise.resolve(ended), LONGEST_WAIT_FOR_SERVICE_MS).catch((error) => {
-        logger.video.error('No se pudo cancelar la videollamada:', error);
-      });
+      await waitBrieflyFor(placedCall.current ? end(placedCall.current) : starting.current);
       await leave();
     },
   };

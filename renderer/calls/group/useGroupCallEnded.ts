@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
-import { logger } from '../../../core/log';
-import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
+import { logger } from '../../core/log';
+import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 
 type EndedCall = MessagingEvents['group_call_ended'];
 
