@@ -178,7 +178,7 @@ it('leaves the call when its window is busy with another one', async () => {
   await reads('at /');
 });
 
-it('stops waiting for one group when the person joins another one', async () => {
+it('stops waiting for one group when the person joins another one, and rings for a third', async () => {
   vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
   await open(() => (
     <>
@@ -189,12 +189,20 @@ it('stops waiting for one group when the person joins another one', async () => 
   await vi.waitFor(() => expect(groupCallStore.getState().callState).toBe('waiting'));
   const started = { group_id: 'g2', call_session_id: 's2', started_by_user_id: 'ben' };
   await hear('group_call_started', started);
+  openWindow.mockImplementationOnce(async () => {
+    await hear('group_call_started', { ...started, group_id: 'g3', call_session_id: 's3' });
+    return { success: true };
+  });
   await press(groups.incomingCall.join);
   await reads('at /');
   await leaves(1);
   expect(service.requests.at(-1)?.body).toEqual({ call_session_id: 's1' });
   expect(openWindow.mock.lastCall?.[0]).toMatchObject({ groupId: 'g2', callSessionId: 's2' });
-  expect(groupCallStore.getState()).toMatchObject({ callState: 'joining', groupId: 'g2' });
+  expect(groupCallStore.getState()).toMatchObject({
+    callState: 'joining',
+    groupId: 'g2',
+    incomingGroupCall: { groupId: 'g3' },
+  });
 });
 
 it('still shows the call of one group when that of another one ends', async () => {

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { GroupsStore } from '../../people';
-import { GROUP_RINGING_MS } from '../group/groupCallState';
+import { GROUP_RINGING_MS, NO_GROUP_CALL } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { leaveOrForget, openGroupCallWindow } from '../group/openGroupCallWindow';
 import { IncomingGroupCallModal } from './IncomingGroupCallModal';
@@ -40,10 +40,16 @@ export function GroupInvitation() {
     const window = await openGroupCallWindow(call);
     if (window === 'busy') return;
     // Who still waits for another group stops waiting.
-    const { groupId: waitingFor, resetGroupCall } = groupCallStore.getState();
+    const { groupId: waitingFor, incomingGroupCall } = groupCallStore.getState();
     if (waitingFor) void leaveOrForget(waitingFor);
-    resetGroupCall();
-    groupCallStore.setState({ groupId, callState: 'joining', callSessionId });
+    groupCallStore.setState({
+      ...NO_GROUP_CALL,
+      // Another group may have called while the window opened.
+      incomingGroupCall,
+      groupId,
+      callState: 'joining',
+      callSessionId,
+    });
     if (window === 'failed') navigate('/group-call', { state: wishes });
     else if (pathname === '/waiting-group-call') navigate('/');
   };

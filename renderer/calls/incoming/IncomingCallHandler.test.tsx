@@ -7,7 +7,7 @@ import { markTokenRestored } from '../../core/session';
 import { type CallEvents, callSocketService } from '../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../core/testing';
 import { groupCallStore } from '../group/groupCallStore';
-import { callStore } from '../oneToOne/callStore';
+import { callStore, tellCallGoesOnElsewhere } from '../oneToOne/callStore';
 import { IncomingCallHandler } from '.';
 import { ringtoneService } from './ringtoneService';
 
@@ -62,20 +62,28 @@ beforeEach(async () => {
 afterEach(async () => {
   await screen.unmount();
   callStore.getState().resetCall();
+  groupCallStore.getState().resetGroupCall();
   vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.clearAllMocks();
   vi.restoreAllMocks();
 });
 
+const sound = vi.fn();
+
 /** Only what the ringing needs; what it plays is nobody's business here. */
 class FakeAudio {
   state = 'running';
   currentTime = 0;
   createOscillator = () => {
+    if (this.state === 'running') sound();
     throw new Error('No sound here');
   };
-  async close() {}
+  /** It may still call itself running for a moment. */
+  async close() {
+    await Promise.resolve();
+    this.state = 'closed';
+  }
 }
 
 it('rings until somebody answers, and hands the call over to its own window', async () => {
@@ -94,6 +102,15 @@ it('rings until somebody answers, and hands the call over to its own window', as
   });
   await act(async () => windowClosed());
   expect(service.count('POST /calls/end')).toBe(1);
+});
+
+it('ends no call with its window that the person has taken up at another device', async () => {
+  await hear('incoming_call', FROM_BEN);
+  await screen.press(incomingCall.accept);
+  tellCallGoesOnElsewhere('s1');
+  await act(() => vi.waitFor(() => expect(callStore.getState().callState).toBe('idle')));
+  await act(async () => windowClosed());
+  expect(service.count('POST /calls/end')).toBe(0);
 });
 
 it.each([
@@ -136,6 +153,15 @@ it('goes on ringing for a group when a call ends that this window does not have'
   expect(ringtoneService.isRinging()).toBe(true);
   await screen.press(texts.groups.incomingCall.decline);
   expect(ringtoneService.isRinging()).toBe(false);
+});
+
+it('goes on sounding when a second call rings beside the first', async () => {
+  vi.useFakeTimers();
+  await hear('incoming_call', FROM_BEN);
+  await inviteToGroup();
+  sound.mockClear();
+  await act(() => vi.advanceTimersByTimeAsync(3000));
+  expect(sound).toHaveBeenCalled();
 });
 
 it('rings a minute for a group whose call nobody ends', async () => {

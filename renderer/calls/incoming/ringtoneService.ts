@@ -24,13 +24,12 @@ export class RingtoneService {
   start(): void {
     if (this.isPlaying) return;
     try {
-      if (!this.audioContext || this.audioContext.state === 'closed') {
-        this.audioContext = new AudioContext();
-      }
+      const context = new AudioContext();
+      this.audioContext = context;
       this.isPlaying = true;
       this.patternCount = 0;
-      this.playPattern(this.audioContext);
-      this.ringtoneInterval = setInterval(() => this.repeat(), PATTERN_EVERY_MS);
+      this.playPattern(context);
+      this.ringtoneInterval = setInterval(() => this.playPattern(context), PATTERN_EVERY_MS);
       if (hasDesktop()) tellDesktop(desktopApi.startRingtone());
     } catch (error) {
       this.isPlaying = false;
@@ -45,20 +44,12 @@ export class RingtoneService {
     this.ringtoneInterval = undefined;
     // What has been planned of the present pattern would go on for a second.
     void this.audioContext?.close();
+    this.audioContext = null;
     if (hasDesktop()) tellDesktop(desktopApi.stopRingtone());
   }
 
   isRinging(): boolean {
     return this.isPlaying;
-  }
-
-  private repeat(): void {
-    if (this.isPlaying && this.audioContext && this.audioContext.state !== 'closed') {
-      this.playPattern(this.audioContext);
-      return;
-    }
-    logger.audio.warn('[Ringtone] El tono se quedó sin audio: se para');
-    this.stop();
   }
 
   private playPattern(context: AudioContext): void {

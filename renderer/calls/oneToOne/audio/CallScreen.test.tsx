@@ -26,6 +26,7 @@ vi.mock('../../../rooms', async (importOriginal) => ({
   },
 }));
 
+const DUPLICATE_IDENTITY = 2;
 const closeWindow = vi.fn(async () => ({ success: true }));
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
@@ -139,6 +140,16 @@ it('ends when its room is closed while it reconnects', async () => {
   });
   await pass(2000);
   expect([screen.text().includes(texts.call.callEnded), endings()]).toEqual([true, 1]);
+});
+
+it('does not hang up what the person has taken up at another device', async () => {
+  await say('call_answered');
+  await fill('ben');
+  await act(async () => room.options.onDisconnected?.(DUPLICATE_IDENTITY));
+  expect(screen.text()).toContain(texts.call.callEnded);
+  await vi.waitFor(() => expect(callStore.getState().callState).toBe('idle'));
+  await screen.unmount();
+  expect(endings()).toBe(0);
 });
 
 it('no longer speaks of a translation that has stopped', async () => {

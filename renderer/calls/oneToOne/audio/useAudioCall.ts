@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { disconnectOutcome, isServiceParticipant, useLiveKitRoom } from '../../../rooms';
-import { type CallData, type CallPhase, callStore } from '../callStore';
+import { type CallData, type CallPhase, callStore, tellCallGoesOnElsewhere } from '../callStore';
 import { changeDevice } from '../changeDevice';
 import { useTranslationBotWait } from '../translator';
 import { useCallEnd } from '../useCallEnd';
@@ -30,9 +30,13 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),
     onDisconnected(reason) {
       logger.call.warn('[CallScreen] La sala se ha cerrado:', reason);
-      // The same person has joined from another device, where the call goes on.
-      if (disconnectOutcome(reason, true) === 'replaced') callEnd.end();
-      else setIsRoomLost(true);
+      if (disconnectOutcome(reason, true) === 'replaced') {
+        // The same person has joined from another device.
+        tellCallGoesOnElsewhere(callSessionId ?? '');
+        callEnd.end();
+      } else {
+        setIsRoomLost(true);
+      }
     },
   });
   const callEnd = useCallEnd(callSessionId, media.disconnect);

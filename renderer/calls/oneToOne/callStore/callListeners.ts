@@ -5,6 +5,7 @@ import { showErrorNotice, showNotice } from '../../../core/notices';
 import { AuthStore } from '../../../core/session';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
 import { callService, isSwitchedOn, parsePhoneLine, type RingingCall } from '../../api';
+import { onCallGoesOnElsewhere } from './callElsewhere';
 import {
   type CallActions,
   type GetState,
@@ -142,7 +143,12 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
 
   return {
     setupSocketListeners({ rings } = { rings: true }) {
-      const removers = [addListeners<CallEvents>(callSocketService, callInProgress)];
+      const removers = [
+        addListeners<CallEvents>(callSocketService, callInProgress),
+        onCallGoesOnElsewhere((call_session_id) => {
+          if (isOurs({ call_session_id })) get().resetCall();
+        }),
+      ];
       if (rings) {
         removers.push(addListeners<CallEvents>(callSocketService, newCalls));
         if (callSocketService.isConnected()) void askWhatRings();

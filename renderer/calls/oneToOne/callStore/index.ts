@@ -1,3 +1,4 @@
+export { tellCallGoesOnElsewhere } from './callElsewhere';
 export {
   type CallData,
   type CallPhase,

@@ -121,9 +121,12 @@ it('waits for somebody who comes back', async () => {
   expect(endings()).toEqual([0, 0]);
 });
 
-it('leaves nobody alone in a room that can not be joined', async () => {
+it('leaves nobody alone in a room that can not be joined, and closes once that can be read', async () => {
   room.connect.mockResolvedValue(false);
   await open();
+  expect(screen.text()).toContain(texts.call.errors.couldNotStart);
+  expect(endings()).toEqual([1, 0]);
+  await pass(1500);
   expect(endings()).toEqual([1, 1]);
 });
 

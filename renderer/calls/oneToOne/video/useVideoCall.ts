@@ -1,7 +1,6 @@
 import i18next from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
-import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { showErrorNotice, showNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
@@ -11,18 +10,16 @@ import {
   isServiceParticipant,
   useLiveKitRoom,
 } from '../../../rooms';
-import { endVideoCallWhileLeaving, videoCallService } from '../../api';
-import type { ConnectionQuality } from '../callStore';
+import { endVideoCallWhileLeaving, videoCallService, waitBrieflyFor } from '../../api';
+import { type ConnectionQuality, tellCallGoesOnElsewhere } from '../callStore';
 import { changeDevice } from '../changeDevice';
 import { closeOrNavigate } from '../closeOrNavigate';
 import { translationBotService, useVideoTranslationBot } from '../translator';
+import { useCloseAfterFailure } from '../useCloseAfterFailure';
 import { useSpeakingEmitter } from '../useSpeakingEmitter';
 import { useWhenLeftAlone } from '../useWhenLeftAlone';
 import { useWhenPageGoes, useWhenScreenGoes } from '../useWhenPageGoes';
 import type { VideoCallRouteState } from './routes';
-
-/** Nobody waits for a service that does not answer to get out of a call. The request goes on. */
-const LONGEST_WAIT_FOR_SERVICE_MS = 3000;
 
 /** A video call from the way into its room to its one end, whoever brings that about. */
 export function useVideoCall(call: VideoCallRouteState) {
@@ -31,6 +28,7 @@ export function useVideoCall(call: VideoCallRouteState) {
   const hasLeft = useRef(false);
   const [isOver, setIsOver] = useState(false);
   const [error, setError] = useState<string | null>(null);
+  const [hasFailedToJoin, setHasFailedToJoin] = useState(false);
   const [connectedAt, setConnectedAt] = useState<number | null>(null);
   const [quality, setQuality] = useState<ConnectionQuality>('good');
   const [hasSomebodyLeft, setHasSomebodyLeft] = useState(false);
@@ -58,11 +56,8 @@ export function useVideoCall(call: VideoCallRouteState) {
     translator.clearTranslationTimers();
     void media.disconnect();
     translationBotService.clearCallCache(callSessionId);
-    if (!callSessionId || isElsewhere) return;
-    const told = videoCallService.endVideoCall(callSessionId, 'user_hangup');
-    await withinTime(told, LONGEST_WAIT_FOR_SERVICE_MS).catch((error) => {
-      logger.video.error('Error al terminar:', error);
-    });
+    if (isElsewhere) tellCallGoesOnElsewhere(callSessionId);
+    else if (callSessionId) await waitBrieflyFor(videoCallService.endVideoCall(callSessionId));
   };
   const end = async (how?: { isElsewhere: boolean }) => {
     if (hasLeft.current) return;
@@ -78,8 +73,10 @@ export function useVideoCall(call: VideoCallRouteState) {
     }
     if (hasLeft.current) return;
     setError(i18next.t('call.errors.couldNotStart'));
-    await end();
+    await leave();
+    setHasFailedToJoin(true);
   });
+  useCloseAfterFailure(hasFailedToJoin);
   const canJoin = callSessionId !== '' && token !== '' && livekitUrl !== '';
   useEffect(() => {
     if (canJoin) void join();
