@@ -63,6 +63,17 @@ it('hangs up before the computer sleeps, and is back once although the network t
   await vi.waitFor(() => expect(steps.slice(4)).toEqual(['calls', 'messages']));
 });
 
+it('begins anew when the computer went back to sleep before the lines were there', async () => {
+  tell(power.wake);
+  const firstCallsAreBack = callsAreBack;
+  tell(power.sleep);
+  tell(power.wake);
+  expect(steps).toEqual(['calls', 'no calls', 'no messages', 'calls']);
+  firstCallsAreBack(false);
+  callsAreBack(true);
+  await vi.waitFor(() => expect(steps.slice(4)).toEqual(['messages']));
+});
+
 it('leaves the lines alone once the person has gone', async () => {
   await page.unmount();
   tell(power.wake);

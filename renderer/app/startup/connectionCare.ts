@@ -24,22 +24,25 @@ export function useConnectionCare(enabled: boolean): void {
   }, [enabled]);
 }
 
-let isReconnecting = false;
+/** The one under way. It ends when the computer goes to sleep again: the next wake begins anew. */
+let reconnection: object | undefined;
 
 /** A computer that wakes up tells so, and often also that the network is back. */
 async function reconnect(): Promise<void> {
-  if (isReconnecting) return;
-  isReconnecting = true;
+  if (reconnection) return;
+  const own = {};
+  reconnection = own;
   try {
     await callSocketService.forceReconnect();
-    await messagingSocketService.forceReconnect();
+    if (reconnection === own) await messagingSocketService.forceReconnect();
   } catch (error) {
     logger.socket.error('[App] Error reconectando tras wake:', error);
   }
-  isReconnecting = false;
+  if (reconnection === own) reconnection = undefined;
 }
 
 function disconnect(): void {
+  reconnection = undefined;
   callSocketService.disconnect();
   messagingSocketService.disconnect();
 }
