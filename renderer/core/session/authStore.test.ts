@@ -5,6 +5,7 @@ import type { Reply } from '../testing';
 import { ANA, BEN, fakeSurroundings } from './fakeSurroundings';
 
 const SLOW_MS = 5000;
+const HUNG_UP = ['calls down', 'messaging down'];
 
 const sockets = vi.hoisted(() => ({
   steps: [] as string[],
@@ -225,7 +226,7 @@ describe('signing out', () => {
     );
     expect(around.desktop.meetingWindow.close).toHaveBeenCalled();
     expect(around.desktop.localTranslationWindow.close).toHaveBeenCalled();
-    expect(sockets.steps).toEqual(['offline', 'calls down', 'messaging down']);
+    expect(sockets.steps).toEqual(['offline', ...HUNG_UP, ...HUNG_UP]);
     expect(around.requests.at(-1)).toMatchObject({
       call: 'POST /auth/logout',
       authorization: 'Bearer token-of-ana',
@@ -257,7 +258,7 @@ describe('signing out', () => {
     await vi.waitFor(() => expect(state().error).toBe(i18next.t('auth.sesionAnulada')));
     expect(state().isAuthenticated).toBe(false);
     expect(around.count('POST /auth/logout')).toBe(1);
-    expect(sockets.steps).toEqual(['offline', 'calls down', 'messaging down']);
+    expect(sockets.steps).toEqual(['offline', ...HUNG_UP, ...HUNG_UP]);
   });
 
   it('gives no reason when the person wanted it, even if the session had ended before', async () => {
@@ -272,6 +273,25 @@ describe('signing out', () => {
     await Promise.all([signedOut, refused]);
     expect(refusals).not.toHaveBeenCalled();
     expect(state()).toMatchObject({ isAuthenticated: false, error: null });
+  });
+
+  it('hangs up once more what came back while the service was told', async () => {
+    const { state } = await openWindow();
+    around.replies['POST /auth/logout'] = slow({});
+    const signedOut = state().logout();
+    await vi.advanceTimersByTimeAsync(SLOW_MS - 1);
+    sockets.steps.length = 0;
+    await vi.advanceTimersByTimeAsync(1);
+    await signedOut;
+    expect(sockets.steps).toEqual(HUNG_UP);
+  });
+
+  it('is not undone by the end of a sign-up that was still under way', async () => {
+    const { state } = await openWindow();
+    await state().validateSession();
+    await state().logout();
+    await state().terminarElAlta();
+    expect(state()).toMatchObject({ user: null, isAuthenticated: false });
   });
 
   it('takes nothing from the session that begins right after it', async () => {

@@ -138,6 +138,8 @@ export const AuthStore = create<AuthState>()(
 
       async terminarElAlta() {
         const answer = await authService.validateToken();
+        // Signed out meanwhile: the window would count as signed in, with nobody in it.
+        if (!answer.valid && answer.reason === 'no-token') return;
         if (answer.valid) set({ user: answer.user });
         else logger.auth.warn('No se pudo releer el usuario al terminar el alta:', answer.reason);
         await enter({});

@@ -23,6 +23,9 @@ const STEPS: [label: string, step: () => unknown][] = [
   ['socket principal', () => callSocketService.disconnect()],
   ['socket de mensajería', () => messagingSocketService.disconnect()],
   ['avisar al servidor', () => authService.logout()],
+  // Shown or online again during that wait, the window has brought them back, for who has just left.
+  ['socket principal, otra vez', () => callSocketService.disconnect()],
+  ['socket de mensajería, otra vez', () => messagingSocketService.disconnect()],
   ['olvidar los textos guardados', forgetStoredTexts],
   // The name and the address of who leaves have just been deleted there.
   ['purgar el almacén local', purgeLocalStorage],
