@@ -39,6 +39,9 @@ export interface BridgeFailure {
   seCortoLaRed?: boolean;
 }
 
+/** Why a stored value can't be read: the person has not opened the desktop's key store. It is not lost. */
+export const KEY_STORE_LOCKED = 'LLAVERO_CERRADO';
+
 /** The window already existed and was brought to the front instead. */
 export interface Opened {
   alreadyOpen?: boolean;

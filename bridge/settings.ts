@@ -29,6 +29,3 @@ export interface RuntimeSettings {
 
 /** Name of the page's `meta` element whose content is the record as JSON. */
 export const SETTINGS_META_NAME = 'tavio-settings';
-
-/** Why a stored value can't be read: the person has not opened the desktop's key store. It is not lost. */
-export const KEY_STORE_LOCKED = 'LLAVERO_CERRADO';

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path';
+import { urlTemplate } from '../bridge';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
-import { urlTemplate } from './reports';
 import { bringForward } from './windows';
 
 const SCHEME = 'tavio';

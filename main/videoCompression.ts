@@ -96,7 +96,7 @@ async function compress({ program, source, output, page }: Compression): Promise
   const readProgress = createProgressReader();
   let lastWords = '';
   ffmpeg.stderr.setEncoding('utf8').on('data', (text: string) => {
-    lastWords = text.slice(-400);
+    lastWords = text.slice(-200);
     const porcentaje = readProgress(text);
     if (porcentaje !== undefined) page.send('compress-video-progress', { porcentaje });
   });
@@ -105,7 +105,7 @@ async function compress({ program, source, output, page }: Compression): Promise
     const [code, signal] = await once(ffmpeg, 'close');
     if (code === 0 && existsSync(output)) return;
     const ending = code ?? signal;
-    console.error('[VideoCompression] ffmpeg terminó con', ending, lastWords.slice(-200));
+    console.error('[VideoCompression] ffmpeg terminó con', ending, lastWords);
     throw new Error(`ffmpeg salió con ${ending}`);
   } finally {
     for (const remove of removers) remove();

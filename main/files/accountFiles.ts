@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join, resolve, sep } from 'node:path';
+import { cleanAccountId } from '../store/keyFile';
 
 /** Folders of the user data in which an account's files lie, each with a sub-folder per account. */
 export const DATA_FOLDERS = ['media_files', 'translated_audio', 'meeting_recordings'] as const;
@@ -60,7 +61,7 @@ export function createAccountFiles(
     },
 
     carpetaDeLaCuenta(folder) {
-      const path = resolve(userData, folder, (account ?? '').replace(/[^A-Za-z0-9_-]/g, ''));
+      const path = resolve(userData, folder, cleanAccountId(account ?? ''));
       mkdirSync(path, { recursive: true });
       return path;
     },

@@ -1,3 +1,2 @@
-export { urlTemplate } from '../../bridge';
 export { elCensor } from './elCensor';
 export { createInformes, type Informes, registerErrorReports } from './informes';

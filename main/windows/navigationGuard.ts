@@ -1,5 +1,5 @@
+import { urlTemplate } from '../../bridge';
 import type { DesktopShell, ShellWindow } from '../../shell/desktopShell';
-import { urlTemplate } from '../reports';
 
 /** What the browser or the mail program may be asked to open. */
 const OUTSIDE_SCHEMES = ['http:', 'https:', 'mailto:'];

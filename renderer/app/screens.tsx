@@ -1,18 +1,6 @@
 import { callContact } from '../calls';
 import { ContactsScreen as ListOfContacts } from '../people';
 
-// Chats
-export { ChatScreen } from '../chat';
-
-// People
-export {
-  GroupCreation,
-  GroupDetails,
-} from '../people';
-
-export const ContactsScreen = () => <ListOfContacts onCall={callContact} />;
-
-// Account
 export {
   AccountScreen,
   BlockedUsersScreen,
@@ -22,9 +10,8 @@ export {
   ReferralsScreen,
   SessionsScreen,
 } from '../account';
-// Calls
 export { CallHistoryScreen } from '../calls';
-// Meetings
+export { ChatScreen } from '../chat';
 export {
   ActasScreen,
   MeetingChatScreen,
@@ -34,6 +21,7 @@ export {
   MeetingPrejoinScreen,
   MeetingsScreen,
 } from '../meetings';
-
-// Phone numbers
+export { GroupCreation, GroupDetails } from '../people';
 export { PhoneNumbersScreen } from '../phone';
+
+export const ContactsScreen = () => <ListOfContacts onCall={callContact} />;

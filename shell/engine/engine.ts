@@ -189,11 +189,12 @@ export function createEngine(needs: EngineNeeds): Engine {
       },
       async clearLocalStorage() {
         const [window] = openWindows();
-        if (window) {
-          await renewal.plan();
-          await window.clearLocalStorage();
-        } else
+        if (!window) {
           await rm(join(profile, 'Default', 'Local Storage'), { recursive: true, force: true });
+          return;
+        }
+        await renewal.plan();
+        await window.clearLocalStorage();
       },
       async clearCache() {
         const [window] = openWindows();

@@ -64,7 +64,7 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
   /** Those without a page only wait for their turn, and open with the next engine. */
   function closeWindows(): void {
     for (const window of [...windows.values()]) {
-      if (window.page) window.end(new Error('The engine has ended'));
+      if (window.page) window.end(new Error(ENGINE_ENDED));
     }
   }
 

@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { authService } from '../../core/session';
-import { Button, Input } from '../../core/ui';
+import { Button, Input, useIsShown } from '../../core/ui';
 import { listen } from '../listen';
 import { emailVerifiedState } from './emailVerifiedState';
 import { SignInPage } from './SignInPage';
@@ -23,7 +23,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
   const [isEmailOpen, setIsEmailOpen] = useState(false);
   const [newEmail, setNewEmail] = useState('');
   const [emailError, setEmailError] = useState('');
-  const isOpen = useRef(true);
+  const isShown = useIsShown();
   const isLooking = useRef(false);
 
   /** Answers whether the person may go on; nothing once the screen has closed. */
@@ -31,7 +31,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
     isLooking.current = true;
     try {
       const answer = await authService.validateToken();
-      if (!isOpen.current) return undefined;
+      if (!isShown()) return undefined;
       if (!answer.valid || emailVerifiedState(answer.crudo) === 'no') return false;
       alVerificarse();
       return true;
@@ -60,7 +60,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
     setRunning('resend');
     try {
       const answer = await authService.reenviarLaVerificacion(address || undefined);
-      if (!isOpen.current) return;
+      if (!isShown()) return;
       if (answer.success && answer.yaEstaVerificada) return alVerificarse();
       if (answer.success) {
         setStatus(t('verify.resent'));
@@ -78,14 +78,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
   const lookSilently = useEffectEvent(() => {
     if (!isLooking.current) void look();
   });
-  useEffect(() => {
-    isOpen.current = true;
-    const stop = repeatWhileVisible(VERIFY_POLL_MS, () => lookSilently());
-    return () => {
-      isOpen.current = false;
-      stop();
-    };
-  }, []);
+  useEffect(() => repeatWhileVisible(VERIFY_POLL_MS, () => lookSilently()), []);
 
   return (
     <SignInPage title={t('verify.title')} subtitle={t('verify.body', { email: correo })}>

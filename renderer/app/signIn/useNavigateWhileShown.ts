@@ -1,5 +1,5 @@
-import { useEffect, useRef } from 'react';
 import { type NavigateOptions, useNavigate } from 'react-router';
+import { useIsShown } from '../../core/ui';
 
 /**
  * Leads nowhere once its screen has gone: a sign-in ends only when the person is online, and by then
@@ -7,14 +7,8 @@ import { type NavigateOptions, useNavigate } from 'react-router';
  */
 export function useNavigateWhileShown(): (path: string, options?: NavigateOptions) => void {
   const navigate = useNavigate();
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
   return (path, options) => {
-    if (isShown.current) navigate(path, options);
+    if (isShown()) navigate(path, options);
   };
 }
