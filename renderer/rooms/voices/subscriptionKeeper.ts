@@ -108,7 +108,7 @@ export class SubscriptionKeeper {
     }
     const quality = this.listener.videoQuality?.() ?? null;
     // The client heeds a quality only for what it receives.
-    if (subscribe && quality !== null && isPicture(publication)) {
+    if (subscribe && quality !== null && hasFace(publication)) {
       publication.setVideoQuality(quality);
     }
   }
@@ -143,6 +143,7 @@ export class SubscriptionKeeper {
   }
 }
 
-function isPicture({ kind, source }: RemoteTrackPublication): boolean {
-  return kind === 'video' || source === 'camera';
+/** A shared screen is there to be read, however many faces stand beside it. */
+function hasFace({ kind, source }: RemoteTrackPublication): boolean {
+  return source !== 'screen_share' && (kind === 'video' || source === 'camera');
 }

@@ -77,7 +77,7 @@ describe('in a room of many', () => {
     expect(room.listenerCount).toBe(0);
   });
 
-  it('takes the pictures that have a tile, and all shared screens', () => {
+  it('takes the pictures that have a tile, and all shared screens at their best', () => {
     const camera = room.join('ana', 'screen_share').publish('camera');
     const hidden = room.join('ben', 'screen_share').publish('camera');
     const subscription = enter();
@@ -170,10 +170,15 @@ describe('in a call between two', () => {
   );
 });
 
+/** At no lower quality than it is sent with. */
 function sharesScreen({ trackPublications }: { trackPublications: FakePublications }): boolean {
   return [...trackPublications.values()].some(
-    ({ source, isDesired }) => source === 'screen_share' && isDesired,
+    ({ source, isDesired, quality }) =>
+      source === 'screen_share' && isDesired && quality === undefined,
   );
 }
 
-type FakePublications = Map<string, { source: string; isDesired: boolean }>;
+type FakePublications = Map<
+  string,
+  { source: string; isDesired: boolean; quality: number | undefined }
+>;
