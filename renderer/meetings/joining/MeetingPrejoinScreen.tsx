@@ -35,7 +35,7 @@ function Preparation({ meeting }: { meeting: MeetingRecord }) {
   const navigate = useNavigate();
   const entry = (useLocation().state ?? {}) as Partial<MeetingEntry>;
   const preview = useMediaPreview();
-  const { enter, isJoining, error } = useMeetingEntrance(meeting, entry);
+  const { enter, isJoining, error } = useMeetingEntrance(meeting, entry, preview);
 
   const [pickedLanguage, setPickedLanguage] = useState<string>();
   const profileLanguage = useProfileLanguage();
@@ -49,7 +49,6 @@ function Preparation({ meeting }: { meeting: MeetingRecord }) {
   const voiceGender = pickedVoice ?? ownVoice;
   const lacksVoice = meeting.translationEnabled && !voiceGender;
 
-  const { micEnabled, cameraEnabled } = preview;
   return (
     <MeetingPage
       title={meeting.title}
@@ -84,7 +83,7 @@ function Preparation({ meeting }: { meeting: MeetingRecord }) {
           size="lg"
           disabled={lacksVoice}
           isLoading={isJoining}
-          onClick={() => enter({ spokenLanguage, voiceGender, micEnabled, cameraEnabled })}
+          onClick={() => enter({ spokenLanguage, voiceGender })}
         >
           {t('meetings.prejoin.join')}
         </Button>

@@ -3,7 +3,12 @@ import { type NavigateFunction, useNavigate } from 'react-router';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
-import type { MeetingJoin, MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import type {
+  MeetingJoin,
+  MeetingRecord,
+  MeetingsAdapter,
+  MeetingsResult,
+} from '../../core/meetings';
 import { AuthStore, type UserRecord } from '../../core/session';
 import { type OpenedScreen, openScreen } from '../../core/testing';
 import { MeetingsService } from '../../store';
@@ -145,6 +150,16 @@ describe('the preparation of a meeting', () => {
       }),
     );
     expect(screen.text()).toContain('/meetings ');
+  });
+
+  it('keeps a person silent who turned the microphone off while the service was being asked', async () => {
+    let answer = (_join: MeetingsResult<MeetingJoin>) => {};
+    service.joinMeeting.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    await openPrejoin({ translationEnabled: false });
+    await screen.press(meetings.prejoin.join);
+    await screen.press(meetings.prejoin.microphone);
+    await act(async () => answer({ success: true, data: join }));
+    expect(meetingWindow.open).toHaveBeenCalledWith(expect.objectContaining({ micEnabled: false }));
   });
 
   it('takes the main window where no other can be opened', async () => {

@@ -4,20 +4,27 @@ import { useNavigate } from 'react-router';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import type { MeetingRecord } from '../../core/meetings';
 import { useIsShown } from '../../core/ui';
-import { MeetingSource } from '../../rooms';
+import { MeetingSource, useLatest } from '../../rooms';
 import type { MeetingRoomEntry } from '../room';
 import { isMeetingOver } from '../store';
 import { joinErrorText } from './joinErrorText';
 import type { MeetingEntry } from './useTrialJoin';
 
-/** What the person has chosen before the room opens. */
-type Choices = Omit<MeetingRoomEntry, 'session' | 'listenLanguage'>;
+/** What the person has chosen before the press. */
+type Choices = Pick<MeetingRoomEntry, 'spokenLanguage' | 'voiceGender'>;
+type Switches = Pick<MeetingRoomEntry, 'micEnabled' | 'cameraEnabled'>;
 
 /** Joins a meeting and opens its window; without one the room takes the main window. */
-export function useMeetingEntrance(meeting: MeetingRecord, entry: Partial<MeetingEntry>) {
+export function useMeetingEntrance(
+  meeting: MeetingRecord,
+  entry: Partial<MeetingEntry>,
+  { micEnabled, cameraEnabled }: Switches,
+) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const isShown = useIsShown();
+  // They can be turned while the service is being asked, and nobody may be heard who is muted.
+  const switches = useLatest<Switches>({ micEnabled, cameraEnabled });
   const isUnderWay = useRef(false);
   const [isJoining, setIsJoining] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -57,7 +64,12 @@ export function useMeetingEntrance(meeting: MeetingRecord, entry: Partial<Meetin
     }).join();
     // Who has gone elsewhere meanwhile, or signed out, is not taken into a meeting any more.
     if (!isShown()) return;
-    const room: MeetingRoomEntry = { ...choices, session, listenLanguage: spokenLanguage };
+    const room: MeetingRoomEntry = {
+      ...choices,
+      ...switches.current,
+      session,
+      listenLanguage: spokenLanguage,
+    };
     const isOpened =
       hasDesktop() &&
       (await desktopApi.meetingWindow.open({ meetingId: meeting.id, ...room })).success;
