@@ -104,6 +104,13 @@ describe('the session store', () => {
     expect(await store.get('token', true)).toEqual({ success: true, data: 'SECRETO' });
   });
 
+  it('does not take a session for lost whose key store starts after Tavio', async () => {
+    await start().set('token', 'SECRETO');
+    const answer = await start(false).get('token', true);
+    expect(answer).toEqual({ success: false, error: KEY_STORE_LOCKED });
+    expect(await start().get('token')).toEqual({ success: true, data: 'SECRETO' });
+  });
+
   it('keeps a new session in memory until the key store opens, and never writes it in the clear', async () => {
     await start().set('token', 'old');
     const before = readFileSync(path, 'utf8');

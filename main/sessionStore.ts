@@ -28,8 +28,9 @@ export function registerPersistentStore(shell: DesktopShell): void {
     waiting.delete(key);
   }
 
+  /** Also while the system has no key store: the program that keeps it may start after Tavio. */
   function isShut(key: string): boolean {
-    return keyStore.isLocked() && !waiting.has(key) && isWrapped(file.get(key));
+    return !keyStore.isAvailable() && !waiting.has(key) && isWrapped(file.get(key));
   }
 
   keyStore.onOpened(() => {
