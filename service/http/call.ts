@@ -53,6 +53,11 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** The token with which a request says who asks; empty without one. */
+export function bearerToken({ authorization = '' }: IncomingMessage['headers']): string {
+  return authorization.replace(/^Bearer /i, '');
+}
+
 /** The text without the blanks around it, or an empty text for any other value. */
 export function textOf(value: unknown): string {
   return typeof value === 'string' ? value.trim() : '';

@@ -1,5 +1,5 @@
 export { type Answer, bytes, ok, refuse, refuseInWords } from './answers';
-export { type Call, isRecord, textOf } from './call';
+export { bearerToken, type Call, isRecord, textOf } from './call';
 export { ensureCertificate, readCertificate } from './certificate';
 export { showPage } from './pages';
 export { openPlainDoor } from './plainDoor';

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
 import type { TokenCheck } from '../account';
 import { type Answer, refuse } from './answers';
-import { BodyTooLarge, createCall } from './call';
+import { BodyTooLarge, bearerToken, createCall } from './call';
 import type { Router } from './router';
 import { readAcceptedLanguages, textIn } from './texts';
 
@@ -14,7 +14,8 @@ interface Needs {
 }
 
 export function createHttpServer({ certificate, router, checkToken }: Needs): Server {
-  return createServer({ key: certificate, cert: certificate }, async (request, response) => {
+  const server = createServer({ key: certificate, cert: certificate });
+  server.on('request', async (request, response) => {
     allowPages(request, response);
     if (request.method === 'OPTIONS') {
       response.writeHead(204).end();
@@ -32,6 +33,9 @@ export function createHttpServer({ certificate, router, checkToken }: Needs): Se
     }
     send(response, answer, request.method === 'HEAD');
   });
+  // Whoever asks for a web socket gets the bare line, and one that breaks unheard ends the process.
+  server.on('upgrade', (_request, line) => line.on('error', () => {}));
+  return server;
 
   async function answerCall(request: IncomingMessage): Promise<Answer> {
     const url = new URL(request.url ?? '/', 'https://service');
@@ -42,7 +46,7 @@ export function createHttpServer({ certificate, router, checkToken }: Needs): Se
     const call = createCall(request, url, decode(found.params));
     const accepted = readAcceptedLanguages(request.headers['accept-language']);
     if (route.open) return inWords(await route.handle(call), accepted);
-    const check = checkToken(request.headers.authorization?.replace(/^Bearer /i, '') ?? '');
+    const check = checkToken(bearerToken(request.headers));
     if (!check.ok) return refuse(401, check.reason);
     const { user, session } = check;
     const answer = await route.handle({ ...call, user, session });

@@ -1,6 +1,6 @@
 import type { Tokens } from '../account';
 import type { Data, User } from '../data';
-import { type Answer, type Call, refuse } from '../http';
+import { type Answer, bearerToken, type Call, refuse } from '../http';
 import type { GuestPasses } from './guestPasses';
 
 /** Who asks: somebody with an account, or a guest of one meeting. */
@@ -47,7 +47,7 @@ export function createVisitors({ tokens, passes, meetings }: Needs) {
     /** For calls that guests may make, too. The handler decides what in them is theirs. */
     admit(handle: (call: VisitorCall) => Answer | Promise<Answer>) {
       return (call: Call): Answer | Promise<Answer> => {
-        const visitor = check(call.headers.authorization?.replace(/^Bearer /i, '') ?? '');
+        const visitor = check(bearerToken(call.headers));
         return typeof visitor === 'string'
           ? refuse(401, visitor, { success: false })
           : handle({ ...call, visitor });

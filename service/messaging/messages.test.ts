@@ -119,6 +119,8 @@ describe('a direct message', () => {
     }
     sender.emit('send_message', null);
     sender.emit('message_read', 7);
+    const endless = JSON.parse('['.repeat(1000) + ']'.repeat(1000));
+    sender.emit('send_message', { ...good, id: 'endless', metadata: endless });
     const sent = next(sender, 'message_sent');
     sender.emit('send_message', good);
     expect(await sent).toEqual({ message_id: good.id });

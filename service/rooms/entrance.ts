@@ -60,12 +60,13 @@ export function openEntrance({ server, router, signingKey, keepPlaceMs, admit }:
     const joinRequest = readJoinRequest(query.get('join_request') ?? '');
     if (!visitor.ok || !joinRequest) {
       const status = visitor.ok ? 400 : visitor.status;
-      socket.on('error', () => {});
       socket.end(`HTTP/1.1 ${status} Refused\r\nContent-Length: 0\r\nConnection: close\r\n\r\n`);
       return;
     }
     const { pass, room } = visitor;
     sockets.handleUpgrade(request, socket, head, (line) => {
+      // The closing that follows is what counts.
+      line.on('error', () => {});
       const present = room.participants.get(pass.identity);
       if (joinRequest.reconnect) {
         if (present?.client && present.sid === joinRequest.participantSid) {

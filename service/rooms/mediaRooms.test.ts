@@ -159,8 +159,13 @@ it('survives what a harmful client sends', async () => {
   mallory.say({ case: 'updateMetadata', value: { name: 'M', metadata: 'x'.repeat(200_000) } });
   await until(() => expect(mallory.heard()).toContain('requestResponse'));
   await until(() => expect(bea.others().mallory).toHaveLength(12));
+  // Who comes back to a place that is gone is sent away, and can still say something.
+  const late = openLine(rooms, passFor('mallory'), { reconnect: true, participantSid: 'PA_gone' });
+  late.socket.once('open', () => late.socket.send(Buffer.alloc(2 * 1024 * 1024)));
   mallory.socket.send(Buffer.alloc(2 * 1024 * 1024));
-  await until(() => expect(mallory.socket.readyState).toBe(mallory.socket.CLOSED));
+  for (const { socket } of [mallory, late]) {
+    await until(() => expect(socket.readyState).toBe(socket.CLOSED));
+  }
   expect(bea.socket.readyState).toBe(bea.socket.OPEN);
   complaint.mockRestore();
 });

@@ -1,4 +1,4 @@
 export { serveCallsSocket } from './callsSocket';
 export { isAboutMeeting, serveMessagingSocket } from './messagingSocket';
 export { createPresenceBook, type PresenceBook } from './presence';
-export { createSockets, type Events, listen, type ServiceSocket, type Sockets } from './sockets';
+export { createSockets, type Events, listen, type ServiceSocket } from './sockets';

@@ -1,11 +1,11 @@
 /** What one window says of its person. */
-export interface Announcement {
+interface Announcement {
   isOnline: boolean;
   /** Whether the window is in front; windows that can't tell leave it out. */
   active?: boolean;
 }
 
-export interface Presence {
+interface Presence {
   isOnline: boolean;
   active: boolean;
 }
@@ -34,7 +34,6 @@ export function createPresenceBook(onChange: (userId: string, presence: Presence
 
   return {
     of,
-    online: () => [...windows.keys()].filter((userId) => of(userId).isOnline),
 
     announce(userId: string, socketId: string, announcement: Announcement): void {
       change(userId, () => {

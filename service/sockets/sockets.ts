@@ -2,7 +2,7 @@ import type { Server as HttpsServer } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { type Namespace, Server, type Socket } from 'socket.io';
 import type { Tokens } from '../account';
-import { isRecord } from '../http';
+import { bearerToken, isRecord, textOf } from '../http';
 
 /** What is known of a connection once its token was checked. */
 export interface Connected {
@@ -28,13 +28,15 @@ export interface Events {
 }
 
 /** Tells the pages to come back by themselves after a while. */
-export interface DrainNotice {
+interface DrainNotice {
   code: 'CALL_SERVICE_DRAINING';
   retry_after_ms: number;
   reason?: string;
 }
 
 const MAX_EVENT_BYTES = 8 * 1024 * 1024;
+/** Far more than any event needs. What is nested without end can be read, but not written again. */
+const MAX_EVENT_LEVELS = 100;
 const RECOVERY_WINDOW_MS = 2 * 60_000;
 
 interface Needs {
@@ -126,7 +128,7 @@ export function listen(
   handle: (payload: Record<string, unknown>) => void,
 ): void {
   socket.on(event, (payload: unknown) => {
-    if (!isRecord(payload)) return;
+    if (!isRecord(payload) || isDeeperThan(payload, MAX_EVENT_LEVELS)) return;
     try {
       handle(payload);
     } catch (failure) {
@@ -135,13 +137,18 @@ export function listen(
   });
 }
 
+function isDeeperThan(value: unknown, levels: number): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((inner) => isDeeperThan(inner, levels - 1));
+}
+
 function authenticate(
   socket: Socket,
   tokens: Tokens,
   findGuest: Needs['findGuest'] | null,
 ): string | null {
-  const header = socket.handshake.headers.authorization?.replace(/^Bearer /i, '');
-  const token = String(socket.handshake.auth.token ?? header ?? '');
+  const { auth, headers } = socket.handshake;
+  const token = textOf(auth.token) || bearerToken(headers);
   const check = tokens.check(token);
   const guest = check.ok ? null : findGuest?.(token);
   if (!check.ok && !guest) return check.reason;
