@@ -165,10 +165,11 @@ export async function startService(options: ServiceOptions) {
     sessions,
     tokens,
     events,
-    onClosing({ id }) {
+    onClosing({ id, user_id: userId }) {
       calls.endOnDevice(id);
       meetings.endOnDevice(id);
       phone.endOnDevice(id);
+      presence.leave(userId, id);
     },
   });
   const identityProvider = createIdentityProvider(data.signingKey);

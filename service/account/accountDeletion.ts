@@ -100,7 +100,7 @@ const LAPSED: Answer = {
 
 /** Those who knew the person keep their side of the conversations, with somebody who has no name. */
 function deleteAccount(data: Data, user: User): void {
-  const { users, contacts, groups, messages, pictures, calls, meetings, jobs } = data;
+  const { users, contacts, groups, messages, pictures, calls, meetings, meetingChats, jobs } = data;
   for (const { id } of groups.of(user.id)) {
     groups.leave(id, user.id);
     groups.ensureAdmin(id);
@@ -108,6 +108,7 @@ function deleteAccount(data: Data, user: User): void {
   }
   messages.removeAllOf(user.id);
   messages.touchConversationsOf(user.id);
+  for (const meetingId of meetingChats.removeAllOf(user.id)) meetings.touch(meetingId);
   contacts.forget(user.id);
   calls.forget(user.id);
   meetings.forget(user.id);
@@ -115,6 +116,7 @@ function deleteAccount(data: Data, user: User): void {
   data.phoneNumbers.forget(user.id);
   data.voiceFingerprints.forget(user.id);
   data.callerIds.forget(user.id);
+  data.referrals.forget(user.id);
   if (user.picture_id) pictures.remove(user.picture_id);
   users.update(user.id, {
     email: null,

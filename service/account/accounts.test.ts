@@ -81,10 +81,10 @@ describe('signing up and in', () => {
 
   it('slows down whoever tries passwords', async () => {
     const user = await service.signUp('carla');
-    const login = (password: string) =>
-      service.request('POST', '/api/auth/login', { body: { email: user.email, password } });
-    const answers = [];
-    for (let attempt = 0; attempt < 10; attempt++) answers.push((await login('wrong')).status);
+    const login = (password: string, email = user.email) =>
+      service.request('POST', '/api/auth/login', { body: { email, password } });
+    const answers = [(await login('wrong', user.email.toUpperCase())).status];
+    for (let attempt = 1; attempt < 10; attempt++) answers.push((await login('wrong')).status);
     expect(new Set(answers)).toEqual(new Set([401]));
     const slowed = await login(user.password);
     expect(slowed.status).toBe(429);
@@ -158,6 +158,9 @@ describe('sessions', () => {
         expect(failure.message).toBe(reason);
       }
     }
+    // No text can be made of this one.
+    const broken = service.connect('/', { toString: 1 } as never);
+    expect((await next(broken, 'connect_error')).message).toBe('INVALID_TOKEN');
     await shortLived.close();
   });
 });
@@ -288,6 +291,14 @@ describe('deleting an account', () => {
     await next(socket, 'connect');
     socket.emit('send_message', textMessage({ receiver_id: friend.id }, 'Hola'));
     await next(socket, 'message_sent');
+    const times = { starts_at: Date.now(), ends_at: Date.now() + 3_600_000 };
+    const planned = await mailing.request('POST', '/api/scheduled-meetings', {
+      token: friend.token,
+      body: { title: 'Plan', invite_users: [user.id], ...times },
+    });
+    const { id: meetingId } = planned.body.data.meeting;
+    socket.emit('send_message', textMessage({ meeting_id: meetingId }, 'Hola a todos'));
+    await next(socket, 'new_message');
 
     const disconnected = next(socket, 'disconnect');
     expect((await mailing.request('POST', await ask(user))).status).toBe(200);
@@ -299,6 +310,8 @@ describe('deleting an account', () => {
     const sync = { token, body: { sync_token: '*', resource_types: ['all'] } };
     const { messages } = (await mailing.request('POST', '/api/sync', sync)).body;
     expect(messages).toMatchObject([{ text: '', is_deleted: true }]);
+    const chat = `/api/messaging/meetings/${meetingId}/messages`;
+    expect((await mailing.request('GET', chat, { token })).body.messages).toEqual([]);
     expect((await mailing.signUp('greta')).id).not.toBe(user.id);
   });
 });

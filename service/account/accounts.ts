@@ -67,7 +67,8 @@ export function addAccountCalls(router: Router, needs: Needs): void {
 
   router.open('POST', '/api/auth/login', async (call) => {
     const body = await call.readJson();
-    const email = textOf(body.email);
+    // The same account, however it is written: each spelling would have tries of its own.
+    const email = textOf(body.email).toLowerCase();
     const waitSeconds = failedLogins.secondsToWait(email);
     if (waitSeconds > 0) return refuse(429, 'TOO_MANY_ATTEMPTS', { retry_after: waitSeconds });
     const user = users.byEmail(email);

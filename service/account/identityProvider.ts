@@ -24,7 +24,7 @@ interface Grant extends Request {
   expiresAt: number;
 }
 
-export interface Identity {
+interface Identity {
   subject: string;
   email: string;
   name: string | null;

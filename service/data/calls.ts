@@ -43,7 +43,7 @@ export interface CallRow {
 type NewCall = Pick<CallRow, 'id' | 'type' | 'caller_id' | 'is_translated' | 'status'> &
   Partial<Pick<CallRow, 'group_id' | 'callee_id' | 'title'>>;
 
-export interface CallHistoryQuery {
+interface CallHistoryQuery {
   user: string;
   limit: number;
   /** The last call of the page before; calls that began at the same moment are told apart by id. */

@@ -20,8 +20,8 @@ export const CONTACT_TABLES = `
 `;
 
 /** A person in someone's list, with the list entry's own id and time. */
-export type ContactEntry = User & { entry_id: string; added_at: number };
-export type BlockEntry = User & { blocked_at: number };
+type ContactEntry = User & { entry_id: string; added_at: number };
+type BlockEntry = User & { blocked_at: number };
 
 export type Contacts = ReturnType<typeof createContacts>;
 

@@ -36,7 +36,7 @@ export interface Group {
   deleted_at: number | null;
 }
 
-export type Role = 'member' | 'admin';
+type Role = 'member' | 'admin';
 
 export interface Member {
   group_id: string;
@@ -79,8 +79,8 @@ export function createGroups({ database, nextChange }: DataFile) {
   const leave = database.prepare(
     'UPDATE group_members SET left_at = ?, changed = ? WHERE group_id = ? AND user_id = ?',
   );
-  const setRole = database.prepare(
-    'UPDATE group_members SET role = ?, changed = ? WHERE group_id = ? AND user_id = ?',
+  const promote = database.prepare(
+    "UPDATE group_members SET role = 'admin', changed = ? WHERE group_id = ? AND user_id = ?",
   );
   const changedOf = database.prepare<[string, number], Group>(
     `SELECT groups.* FROM group_members JOIN groups ON groups.id = group_id
@@ -96,8 +96,8 @@ export function createGroups({ database, nextChange }: DataFile) {
     join.run(groupId, userId, role, Date.now(), nextChange());
   }
 
-  function setMemberRole(groupId: string, userId: string, role: Role): void {
-    setRole.run(role, nextChange(), groupId, userId);
+  function makeAdmin(groupId: string, userId: string): void {
+    promote.run(nextChange(), groupId, userId);
   }
 
   return {
@@ -126,14 +126,14 @@ export function createGroups({ database, nextChange }: DataFile) {
       leave.run(Date.now(), nextChange(), groupId, userId);
     },
 
-    setRole: setMemberRole,
+    makeAdmin,
 
     /** Where no administrator is left, whoever is there longest becomes one; answers that person. */
     ensureAdmin(groupId: string): string | undefined {
       const remaining = members.all(groupId);
       if (remaining.some(({ role }) => role === 'admin')) return undefined;
       const heir = remaining[0]?.user_id;
-      if (heir) setMemberRole(groupId, heir, 'admin');
+      if (heir) makeAdmin(groupId, heir);
       return heir;
     },
 

@@ -17,12 +17,12 @@ import { createUsers, USER_TABLES } from './users';
 import { createVoiceFingerprints, VOICE_FINGERPRINT_TABLES } from './voiceFingerprints';
 
 export type { CallerId, CallerIds } from './callerIds';
-export type { CallHistoryQuery, CallRow, Calls } from './calls';
-export type { BlockEntry, ContactEntry, Contacts } from './contacts';
+export type { CallRow, Calls } from './calls';
+export type { Contacts } from './contacts';
 export type { Files, StoredFile } from './files';
 export type { Group, Groups, Member } from './groups';
-export type { Job, Jobs } from './jobs';
-export type { MeetingChats, MeetingMessage } from './meetingChats';
+export type { Job } from './jobs';
+export type { MeetingMessage } from './meetingChats';
 export type {
   Meeting,
   MeetingPerson,

@@ -25,8 +25,7 @@ export const JOB_TABLES = `
   );
 `;
 
-export type JobState =
-  'uploading' | 'checking' | 'rejected' | 'queued' | 'running' | 'done' | 'expired';
+type JobState = 'uploading' | 'checking' | 'rejected' | 'queued' | 'running' | 'done' | 'expired';
 
 export interface Job {
   id: number;
@@ -46,8 +45,6 @@ export interface Job {
 
 type Row = Omit<Job, 'languages'> & { languages: string };
 type NewJob = Pick<Job, 'owner_id' | 'name' | 'bytes' | 'languages' | 'minutes_language'>;
-
-export type Jobs = ReturnType<typeof createJobs>;
 
 export function createJobs({ database }: DataFile) {
   const add = database.prepare(

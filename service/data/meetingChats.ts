@@ -37,8 +37,6 @@ export interface MeetingMessage {
 
 type Row = Omit<MeetingMessage, 'content'> & { content: string };
 
-export type MeetingChats = ReturnType<typeof createMeetingChats>;
-
 export function createMeetingChats({ database }: DataFile) {
   const byId = database.prepare<[string], Row>('SELECT * FROM meeting_messages WHERE id = ?');
   const page = database.prepare<[string, number, number], Row>(
@@ -71,6 +69,12 @@ export function createMeetingChats({ database }: DataFile) {
   const remove = database.prepare(
     `UPDATE meeting_messages SET content = '{}', is_deleted = 1 WHERE id = ?`,
   );
+  const removeAllOf = database
+    .prepare<[string], string>(
+      `UPDATE meeting_messages SET content = '{}', is_deleted = 1
+       WHERE sender_id = ? AND is_deleted = 0 RETURNING meeting_id`,
+    )
+    .pluck();
   const markRead = database.prepare(
     'INSERT OR IGNORE INTO meeting_reads (message_id, user_id, read_at) VALUES (?, ?, ?)',
   );
@@ -99,6 +103,8 @@ export function createMeetingChats({ database }: DataFile) {
     edit: (id: string, content: MeetingMessage['content'], editedAt: number) =>
       edit.run(JSON.stringify(content), editedAt, id),
     remove: (id: string) => remove.run(id),
+    /** Answers in which meetings there were any. */
+    removeAllOf: (senderId: string) => new Set(removeAllOf.all(senderId)),
     markRead: (id: string, userId: string) => markRead.run(id, userId, Date.now()).changes > 0,
     readBy: (id: string) => readBy.all(id),
     addFile: (fileId: string, meetingId: string, uploadedBy: string) =>

@@ -51,7 +51,7 @@ export const MEETING_TABLES = `
   CREATE INDEX IF NOT EXISTS meetings_of_person ON meeting_people (identity, meeting_id);
 `;
 
-export type MeetingStatus = 'scheduled' | 'live' | 'ended' | 'cancelled';
+type MeetingStatus = 'scheduled' | 'live' | 'ended' | 'cancelled';
 /** In the words in which it travels. */
 export type MeetingRole = 'organizador' | 'copresentador' | 'asistente';
 
@@ -111,7 +111,7 @@ type MeetingChanges = Partial<
 >;
 type PersonChanges = Partial<Omit<MeetingPerson, 'meeting_id' | 'identity'>>;
 
-export interface MeetingRange {
+interface MeetingRange {
   from: number;
   to: number;
   withCancelled: boolean;

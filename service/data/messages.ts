@@ -265,9 +265,10 @@ export function createMessages({ database, nextChange }: DataFile) {
       const now = Date.now();
       const change = nextChange();
       const ids = read.all({ conversation, user, upTo, now, change });
+      if (ids.length === 0) return false;
       for (const id of ids) settleReading.run({ id, now, change });
       touchConversation.run(change, conversation);
-      return ids.length > 0;
+      return true;
     },
 
     edit(message: Message, content: MessageContent, editedAt: number): void {

@@ -9,7 +9,7 @@ export const PICTURE_TABLES = `
   );
 `;
 
-export interface Picture {
+interface Picture {
   type: string;
   content: Buffer;
 }

@@ -32,6 +32,7 @@ export function createReferrals({ database }: DataFile) {
   const add = database.prepare(
     'INSERT OR IGNORE INTO referrals (id, owner_id, email, created_at) VALUES (?, ?, ?, ?)',
   );
+  const forget = database.prepare('DELETE FROM referrals WHERE owner_id = ?');
   const ownerOf = database
     .prepare<[string], string>('SELECT id FROM users WHERE SUBSTR(id, 1, 8) = LOWER(?)')
     .pluck();
@@ -47,5 +48,6 @@ export function createReferrals({ database }: DataFile) {
     add(ownerId: string, email: string): void {
       add.run(randomUUID(), ownerId, email, Date.now());
     },
+    forget: (ownerId: string) => forget.run(ownerId),
   };
 }

@@ -11,7 +11,7 @@ export const TRANSCRIPT_TABLES = `
   CREATE INDEX IF NOT EXISTS sentences_of_meeting ON meeting_sentences (meeting_id, said_at);
 `;
 
-export interface Sentence {
+interface Sentence {
   said_at: number;
   speaker: string;
   language: string;
@@ -19,8 +19,6 @@ export interface Sentence {
 }
 
 type Row = Omit<Sentence, 'texts'> & { texts: string };
-
-export type Transcripts = ReturnType<typeof createTranscripts>;
 
 export function createTranscripts({ database }: DataFile) {
   const add = database.prepare(

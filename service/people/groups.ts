@@ -176,9 +176,9 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     const userId = call.params.userId ?? '';
     if (!place || !groups.member(place.group.id, userId)) return NOT_FOUND;
     if (!place.isAdmin) return NOT_ADMIN;
-    const { role } = await call.readJson();
-    if (role !== 'admin' && role !== 'member') return refuse(400, 'BAD_ROLE');
-    groups.setRole(place.group.id, userId, role);
+    // Nobody is made less: a group always has somebody who runs it.
+    if ((await call.readJson()).role !== 'admin') return refuse(400, 'BAD_ROLE');
+    groups.makeAdmin(place.group.id, userId);
     return ok({ member: memberOf(place.group.id, userId) });
   });
 

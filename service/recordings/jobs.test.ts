@@ -65,6 +65,7 @@ it('takes every byte once and in order, and only from the owner', async () => {
   const mismatch = [409, { error: 'OFFSET_MISMATCH', offset: 3 }];
   expect(await send(id, 0, first)).toEqual(mismatch);
   expect(await send(id, 4, second)).toEqual(mismatch);
+  expect(await send(id, 3, Buffer.alloc(0))).toEqual(mismatch);
   expect(await send(id, 3, Buffer.from('defg'))).toEqual(mismatch);
   expect((await ask('POST', `/${id}/complete`)).body).toMatchObject({ error: 'NOT_UPLOADING' });
   expect(await send(id, 3, second)).toEqual([200, { offset: 6 }]);

@@ -64,7 +64,7 @@ export function addRecordingRequests(router: Router, { data, recordingJobs }: Ne
         const refusal = refuseUpload(job);
         if (refusal) return refusal;
         const { received } = job;
-        const isNext = call.headers['x-offset'] === String(received);
+        const isNext = content.length > 0 && call.headers['x-offset'] === String(received);
         if (!isNext || content.length > job.bytes - received) {
           return refuse(409, 'OFFSET_MISMATCH', { offset: received });
         }
