@@ -28,8 +28,6 @@ export function createFakeRooms() {
     joinAssistant() {},
     setTranslated() {},
     setLanguages() {},
-    setPermission() {},
-    mute() {},
     send: (_room, _topic, payload) => packets.push(payload),
     remove: leave,
     close: (name) => open.delete(name),

@@ -170,16 +170,12 @@ it('goes on after a broken connection as if nothing had happened', async () => {
   expect(rooms.people('call').sort()).toEqual(['ana', 'bea']);
 });
 
-it('shows the camera, until the service takes the right to publish away', async () => {
+it('shows the camera', async () => {
   await ana.evaluate(() =>
     window.room.localParticipant.setCameraEnabled(true, {}, { name: 'camera' }),
   );
   await listenTo(bea, 'ana', 'camera');
   await bea.waitForFunction(() => (document.querySelector('video')?.videoWidth ?? 0) > 0);
-  rooms.setPermission('call', 'ana', { canPublish: false });
-  await bea.waitForFunction(
-    () => window.room.remoteParticipants.get('ana')?.trackPublications.size === 0,
-  );
 });
 
 it('hears a sample person in both languages', async () => {

@@ -19,7 +19,7 @@ interface Side extends Pick<Device, 'host'> {
 }
 
 /** One of the person's own numbers, which somebody calls with a telephone. */
-export interface CalledLine {
+interface CalledLine {
   id: number;
   number: string;
   callerPhone: string;

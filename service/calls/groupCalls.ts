@@ -15,7 +15,7 @@ export interface GroupCall {
 }
 
 /** Sample people whose call goes on whenever somebody calls their group. */
-export interface Hosts {
+interface Hosts {
   starter: User;
   speakers: User[];
 }

@@ -10,7 +10,7 @@ export interface Face {
   glasses?: boolean;
 }
 
-export interface Expression {
+interface Expression {
   /** How far the mouth is open, from 0 to 1. */
   mouth: number;
   isBlinking: boolean;

@@ -25,6 +25,13 @@ export function addMeetingChatRequests(router: Router, { data, chat, visitors }:
     return typeof place !== 'string' || place === 'cancelled_meeting';
   };
 
+  /** A file of a chat that the visitor may see. */
+  function findFile(id: string, identity: string) {
+    const place = meetingChats.file(id);
+    const file = place && maySee(place.meeting_id, identity) && files.read(id);
+    return file ? { place, file } : null;
+  }
+
   router.open(
     'GET',
     '/api/messaging/meetings/:id/messages',
@@ -53,9 +60,9 @@ export function addMeetingChatRequests(router: Router, { data, chat, visitors }:
     '/api/messaging/files/:id/info',
     visitors.admit(({ visitor, params }) => {
       const id = params.id ?? '';
-      const place = meetingChats.file(id);
-      const file = place && maySee(place.meeting_id, visitor.identity) && files.read(id);
-      if (!file) return NOT_FOUND;
+      const found = findFile(id, visitor.identity);
+      if (!found) return NOT_FOUND;
+      const { place, file } = found;
       return ok({
         file: {
           id,
@@ -76,10 +83,8 @@ export function addMeetingChatRequests(router: Router, { data, chat, visitors }:
     'GET',
     `${MEETING_FILE_PATH}:id`,
     visitors.admit(({ visitor, params }) => {
-      const id = params.id ?? '';
-      const place = meetingChats.file(id);
-      const file = place && maySee(place.meeting_id, visitor.identity) && files.read(id);
-      return file ? sendFile(file) : NOT_FOUND;
+      const found = findFile(params.id ?? '', visitor.identity);
+      return found ? sendFile(found.file) : NOT_FOUND;
     }),
   );
 }

@@ -1,7 +1,7 @@
 import { readToken, signToken } from '../account';
 
 /** Who a guest is, and in which meeting; it opens nothing else. */
-export interface GuestPass {
+interface GuestPass {
   meetingId: string;
   identity: string;
 }

@@ -3,7 +3,7 @@ import type { Rooms } from '../rooms';
 import { roomOf } from './roomNames';
 
 /** A person of the sample world who talks whenever somebody comes to listen. */
-export interface Host {
+interface Host {
   user: User;
   film?: Buffer;
 }

@@ -1,7 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
-import { next, startTestService, type TestService, type TestUser } from '../testing';
+import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 
 const HOUR_MS = 3_600_000;
 
@@ -36,14 +35,7 @@ async function open(user: { token: string }) {
   return socket;
 }
 
-const message = (meetingId: string, text: string) => ({
-  id: randomUUID(),
-  type: 'text',
-  conversation_type: 'meeting',
-  meeting_id: meetingId,
-  text,
-  sent_at: Date.now(),
-});
+const message = (meetingId: string, text: string) => textMessage({ meeting_id: meetingId }, text);
 
 it('plans a meeting with the people who are invited, and lets its organizer change it', async () => {
   const bens = await open(ben);

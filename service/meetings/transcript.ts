@@ -1,5 +1,5 @@
 import type { Data, Meeting, User } from '../data';
-import { bytes } from '../http';
+import { sendFile } from '../messaging';
 import type { Words } from '../rooms';
 import { fail, succeed } from './answers';
 import type { MeetingRouter } from './meetingRouter';
@@ -37,7 +37,7 @@ interface Needs {
   wire: Wire;
 }
 
-export type Transcript = ReturnType<typeof createTranscript>;
+type Transcript = ReturnType<typeof createTranscript>;
 
 /** What is written down of a meeting whose organizer wants to keep it. */
 export function createTranscript({ data, wire }: Needs) {
@@ -81,9 +81,8 @@ export function addTranscriptRequests(calls: MeetingRouter, transcript: Transcri
     const format = Object.hasOwn(FORMATS, extension) ? FORMATS[extension] : undefined;
     const lines = toLines(transcript.read(meeting), user);
     if (!format || lines.length === 0) return fail(404, 'NOT_FOUND');
-    const name = encodeURIComponent(`${meeting.title}.${extension}`);
-    const headers = { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` };
-    return bytes(Buffer.from(lines.map(format.write).join('')), format.type, headers);
+    const content = Buffer.from(lines.map(format.write).join(''));
+    return sendFile({ name: `${meeting.title}.${extension}`, type: format.type, content });
   });
 }
 

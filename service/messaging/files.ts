@@ -19,7 +19,7 @@ export function fileAddress(fileId: string): string {
 }
 
 /** A page that somebody sent must never run as one of this origin's. */
-export function sendFile({ content, type, name }: StoredFile): Answer {
+export function sendFile({ content, type, name }: Omit<StoredFile, 'created_at'>): Answer {
   const disposition = `attachment; filename*=UTF-8''${encodeURIComponent(name)}`;
   return bytes(content, type, { 'Content-Disposition': disposition });
 }

@@ -4,7 +4,7 @@ import { type Data, shownName, type User } from '../data';
 import type { Events } from '../sockets';
 import { telephoneAt } from './telephones';
 
-export interface PhoneCallOrder {
+interface PhoneCallOrder {
   /** The window's own: the same order may come again when its answer was lost. */
   key: string;
   to: string;

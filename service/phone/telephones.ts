@@ -1,5 +1,5 @@
 /** What a telephone does when it is called. */
-export type Telephone =
+type Telephone =
   | { picksUpAfterMs: number; language: string }
   | { refusal: 'busy' | 'wrong_number' }
   /** Rings in vain; some call back later on. */

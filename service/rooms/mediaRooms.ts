@@ -10,7 +10,7 @@ import { createRoom, type Languages, type Participant, type Room } from './room'
 import { addSampleSpeaker, type SampleSpeaker } from './sampleSpeaker';
 import { addTranslators, type Translators, type Words } from './translation';
 
-export interface MediaRoomsOptions {
+interface MediaRoomsOptions {
   /** The service's own. */
   server: Server;
   router: Router;
@@ -150,26 +150,6 @@ export function createMediaRooms(options: MediaRoomsOptions) {
       const participant = participantIn(room, identity);
       if (!participant) return;
       Object.assign(participant, languages);
-      find(room)?.update(participant);
-    },
-
-    setPermission(room: string, identity: string, { canPublish }: { canPublish: boolean }): void {
-      const participant = participantIn(room, identity);
-      if (!participant) return;
-      participant.canPublish = canPublish;
-      if (!canPublish) participant.client?.stopPublishing();
-      find(room)?.update(participant);
-    },
-
-    /** Turns somebody's microphone or camera off. They can turn it on again. */
-    mute(room: string, identity: string, kind: 'audio' | 'video' = 'audio'): void {
-      const participant = participantIn(room, identity);
-      if (!participant) return;
-      for (const track of participant.tracks.values()) {
-        if (track.kind !== kind || track.info.muted) continue;
-        track.info.muted = true;
-        participant.client?.tell({ case: 'mute', value: { sid: track.info.sid, muted: true } });
-      }
       find(room)?.update(participant);
     },
 

@@ -7,9 +7,6 @@ export interface Pass {
   name: string;
   spokenLanguage: string;
   listenLanguage: string;
-  canPublish?: boolean;
-  metadata?: string;
-  attributes?: Record<string, string>;
 }
 
 export interface SignedPass extends Pass {

@@ -1,6 +1,6 @@
 import type { Landscape } from '../drawing';
 
-export interface ScriptLine {
+interface ScriptLine {
   isOwn: boolean;
   text: string;
   picture: Landscape | null;

@@ -207,8 +207,6 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     own.on('close', () => {
       heardAtMs = performance.now();
     });
-    // The closing that follows is what counts.
-    own.on('error', () => {});
   }
 
   return {
@@ -251,12 +249,6 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
       const pause = line.readyState === line.OPEN ? PING_SECONDS.pingInterval * 1000 : 0;
       if (performance.now() - heardAtMs < keepPlaceMs + pause) return;
       room.remove(participant, DisconnectReason.SIGNAL_CLOSE);
-    },
-
-    stopPublishing() {
-      for (const trackSid of publishing.removeAll()) {
-        tell({ case: 'trackUnpublished', value: { trackSid } });
-      }
     },
 
     close(reason) {

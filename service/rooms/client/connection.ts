@@ -27,7 +27,7 @@ import {
   takeLargestPicture,
 } from './sessionDescription';
 
-export interface ConnectionEvents {
+interface ConnectionEvents {
   /** The first packets of a sender name the section on which it sends. */
   media(packet: MediaPacket, mid: string | undefined): void;
   data(message: Buffer): void;

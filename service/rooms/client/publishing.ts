@@ -48,9 +48,9 @@ export function createPublishing(
   return {
     allowFullQuality,
 
-    /** Nothing when the client may not publish that, or has enough already. */
+    /** Nothing for what is neither sound nor picture, or when there is enough already. */
     add(request: AddTrackRequest): PublishedTrack | undefined {
-      if (!participant.canPublish || publications.size >= MAX_TRACKS) return undefined;
+      if (publications.size >= MAX_TRACKS) return undefined;
       const { cid, type, name, source, muted, width, height, layers, stream } = request;
       if (type !== TrackType.AUDIO && type !== TrackType.VIDEO) return undefined;
       const track = createTrack(
@@ -96,13 +96,6 @@ export function createPublishing(
         if (publication.track.receivers.size > 0) requestPicture(publication);
       }
       publication?.track.send(packet);
-    },
-
-    /** Takes everything back that the client publishes; it is told to stop. */
-    removeAll(): string[] {
-      const sids = [...participant.tracks.keys()];
-      for (const publication of [...publications]) remove(publication);
-      return sids;
     },
   };
 }

@@ -10,6 +10,5 @@ export {
   type MediaPacket,
   type PublishedTrack,
   type Receiver,
-  SILENCE,
 } from './publishedTrack';
 export { createRoom, type Room } from './room';

@@ -23,8 +23,6 @@ export interface Client {
   deliver(packet: Buffer): void;
   /** Looks after what goes with time; the room calls it while it has clients. */
   tick(): void;
-  /** Takes everything back that the person publishes. */
-  stopPublishing(): void;
   close(reason: DisconnectReason): void;
 }
 
@@ -34,14 +32,11 @@ export interface Languages {
   listenLanguage?: string;
 }
 
-export interface ParticipantDetails extends Languages {
+interface ParticipantDetails extends Languages {
   identity: string;
   name: string;
   /** Translators are in the room as well, but are no people. */
   isPerson: boolean;
-  canPublish?: boolean;
-  metadata?: string;
-  attributes?: Record<string, string>;
 }
 
 export type Participant = ReturnType<typeof createParticipant>;
@@ -51,12 +46,11 @@ export function createParticipant(details: ParticipantDetails) {
   const joinedAtMs = Date.now();
   let version = 0;
   return {
-    canPublish: true,
     metadata: '',
+    attributes: {} as Record<string, string>,
     spokenLanguage: '',
     listenLanguage: '',
     ...details,
-    attributes: { ...details.attributes },
     sid,
     tracks: new Map<string, PublishedTrack>(),
     /** The service's own participants have none. */
@@ -78,7 +72,7 @@ export function createParticipant(details: ParticipantDetails) {
         tracks: [...this.tracks.values()].map((track) => track.info),
         isPublisher: this.tracks.size > 0,
         permission: {
-          canPublish: this.canPublish,
+          canPublish: true,
           canSubscribe: true,
           canPublishData: true,
           canUpdateMetadata: true,

@@ -4,7 +4,7 @@ import type { PublishedTrack } from './publishedTrack';
 import { newSid } from './sid';
 import { createSpeakers } from './speakers';
 
-export interface RoomWatcher {
+interface RoomWatcher {
   /** Somebody came or left, or is described otherwise than before. */
   changed?(): void;
   /** Somebody sent a data packet to the others. */
@@ -13,7 +13,7 @@ export interface RoomWatcher {
   tick?(): void;
 }
 
-export interface RoomEvents {
+interface RoomEvents {
   joined(identity: string): void;
   left(identity: string): void;
 }

@@ -13,7 +13,7 @@ const ATTRIBUTE_KEYS = [
 ];
 
 /** "pt" for "pt-BR"; nothing for what is no language. */
-export function languageCode(value: unknown): string | undefined {
+function languageCode(value: unknown): string | undefined {
   return /^\s*([a-z]{2,3})(?:[-_]|\s*$)/i.exec(String(value ?? ''))?.[1]?.toLowerCase();
 }
 

@@ -26,7 +26,7 @@ const FIRST_PAGE = 2;
 const HEADER_PACKETS = 2;
 
 /** Takes a chain of Ogg streams apart. */
-export function readRecordings(file: Buffer): Recording[] {
+function readRecordings(file: Buffer): Recording[] {
   const streams: Buffer[][] = [];
   let pieces: Buffer[] = [];
   for (let page = 0; page < file.length; ) {
