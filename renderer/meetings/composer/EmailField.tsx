@@ -35,6 +35,8 @@ export function EmailField({ emails, onChange }: EmailFieldProps) {
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={addOnEnter}
+          // Who has typed an address and goes on to the next field counts on it.
+          onBlur={() => /\S@\S/.test(text) && add()}
         />
         <Button variant="outline" onClick={add}>
           {t('common.add')}

@@ -108,17 +108,21 @@ describe('a new meeting', () => {
       await screen.type(email, address);
       await screen.press(common.add);
     }
+    await screen.type(email, 'max@x.example');
+    await act(async () =>
+      screen.find(email).dispatchEvent(new FocusEvent('focusout', { bubbles: true })),
+    );
     service.createMeeting.mockResolvedValue({ success: true, data: meeting });
     await screen.press(words.composer.create);
     expect(service.createMeeting).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({
         title: 'Equipo',
         participantUserIds: ['eva'],
-        participantEmails: ['eva@x.example'],
+        participantEmails: ['eva@x.example', 'max@x.example'],
         transcriptionEnabled: true,
       }),
     );
-    const text = words.errors.someNotInvited_other.replace('{{count}}', '2');
+    const text = words.errors.someNotInvited_other.replace('{{count}}', '3');
     expect(noticeStore.getState().aviso?.mensaje).toBe(text);
     expect(screen.text()).toContain('/meetings/m1');
   });
