@@ -142,7 +142,10 @@ it('lets those switch the translation who may, and watch the door who lead', asy
   await act(async () =>
     MeetingsStore.setState({ meetings: [{ ...meeting, translationControl: 'everyone' }] }),
   );
-  await act(async () => room.onTranslationEnabledChange?.(false));
+  service.updateMeeting.mockResolvedValueOnce({ success: false, error: 'OFFLINE' });
+  await act(async () => {
+    await expect(room.onTranslationEnabledChange?.(false)).rejects.toThrow('UPDATE_FAILED');
+  });
   expect(service.updateMeeting).toHaveBeenCalledWith('m1', { translationEnabled: false });
 });
 

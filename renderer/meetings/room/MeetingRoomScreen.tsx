@@ -9,6 +9,7 @@ import {
   joinCodeOfRoom,
   namesByIdentity,
 } from '../../core/meetings';
+import { showErrorNotice } from '../../core/notices';
 import { AuthStore, useProfileLanguageOr } from '../../core/session';
 import { Button, type VoiceGender } from '../../core/ui';
 import {
@@ -50,6 +51,7 @@ interface MeetingRoomProps extends Pick<MeetingRoomScreenProps, 'onLeave'> {
 }
 
 function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
+  const { t } = useTranslation();
   const { session } = entry;
   const navigate = useNavigate();
   const user = AuthStore((state) => state.user);
@@ -91,9 +93,11 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
   const switchTranslation = async (translationEnabled: boolean) => {
     if (!meetingId) return;
     const changed = await MeetingsStore.getState().updateMeeting(meetingId, { translationEnabled });
-    if (!changed) {
-      logger.call.warn('[MeetingRoom] No se pudo cambiar la traducción de la reunión');
-    }
+    if (changed) return;
+    logger.call.warn('[MeetingRoom] No se pudo cambiar la traducción de la reunión');
+    showErrorNotice(t('meetings.errors.updateFailed'));
+    // The room would go on to switch the subtitles on.
+    throw new Error('UPDATE_FAILED');
   };
   const leave = (how?: { replaced: true }) => {
     // Who came in from somewhere else is still in the meeting there.
