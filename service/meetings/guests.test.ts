@@ -2,7 +2,7 @@ import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io } from 'socket.io-client';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { findCheckout } from '../checkout';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
@@ -138,6 +138,20 @@ it('has only those come back unasked whom somebody has let in', async () => {
   await askMeeting(ana.token, 'PATCH', `/${meeting.id}`, { lobby_enabled: false });
   await close();
   expect(await isWaiting()).toBe(true);
+});
+
+it('begins no meeting for a guest who knocked long ago', async () => {
+  const { meeting } = await plan();
+  const { join } = (await knock(meeting.join_code)).data;
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  const changes = { lobby_enabled: false };
+  const opened = await askMeeting(ana.token, 'PATCH', `/${meeting.id}`, changes);
+  vi.useRealTimers();
+  const now = (await askMeeting(ana.token, 'GET', `/${meeting.id}`)).data.meeting;
+  expect([opened.success, now.status]).toEqual([true, 'scheduled']);
+  // Whoever comes back finds the door open.
+  const poll = `/token?code=${meeting.join_code}`;
+  expect((await askMeeting(join.guest_jwt, 'GET', poll)).data).toMatchObject({ in_lobby: false });
 });
 
 it('gives guests their own meeting and nothing else', async () => {

@@ -72,7 +72,12 @@ export function createLobby(needs: Needs) {
 
     /** Nobody has to wait any more. */
     open(meeting: Meeting): void {
-      for (const guest of waiting(meeting)) admit(meeting, guest, { waiting_since: null });
+      const changes = { state: 'admitted', waiting_since: null } as const;
+      for (const guest of waiting(meeting)) {
+        // No meeting begins for somebody who is gone.
+        if (isThere(guest)) admit(meeting, guest, changes);
+        else meetings.putPerson(meeting.id, guest.identity, changes);
+      }
     },
   };
 }
