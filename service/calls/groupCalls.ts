@@ -5,13 +5,19 @@ import type { CallRooms } from './callRooms';
 import type { Device } from './device';
 import { type CallTimes, createTimers, RETURN_TIME_MS } from './timers';
 
+/** From somebody's coming to their leaving: whoever comes again begins another one. */
+interface Stay {
+  user: User;
+  /** The device, nobody's for the sample people. */
+  sessionId: string | null;
+}
+
 export interface GroupCall {
   id: string;
   groupId: string;
   room: string;
   startedBy: string;
-  /** Who takes part, and on which device; nobody's for the sample people. */
-  people: Map<string, { user: User; sessionId: string | null }>;
+  people: Map<string, Stay>;
 }
 
 /** Sample people whose call goes on whenever somebody calls their group. */
@@ -66,26 +72,34 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
       name: room,
       // Everybody decides for themselves: who wants no translation listens in no language.
       translated: true,
-      onLeft: (userId) => timers.later(id, RETURN_TIME_MS, () => leaveIfGone(call, userId)),
+      onLeft(userId) {
+        const stay = call.people.get(userId);
+        timers.later(id, RETURN_TIME_MS, () => leaveIfGone(call, userId, stay));
+      },
     });
     return call;
   }
 
   function enter(call: GroupCall, user: User, sessionId: string | null): void {
-    const isNew = !call.people.has(user.id);
+    const known = call.people.get(user.id);
+    if (known) {
+      known.sessionId = sessionId;
+      return;
+    }
     call.people.set(user.id, { user, sessionId });
-    if (!isNew) return;
     calls.addPerson(call.id, user.id);
     if (call.people.size === 2) calls.answer(call.id);
     // Whoever waits alone enters the room only when somebody else comes.
     if (call.people.size < 2) return;
-    for (const id of call.people.keys()) {
-      timers.later(call.id, absenceLimitMs, () => leaveIfGone(call, id));
+    for (const [id, stay] of call.people) {
+      timers.later(call.id, absenceLimitMs, () => leaveIfGone(call, id, stay));
     }
   }
 
-  function leaveIfGone(call: GroupCall, userId: string): void {
-    if (!rooms.people(call.room).includes(userId)) leave(call, userId);
+  /** Who has come again meanwhile may be on the way into the room. */
+  function leaveIfGone(call: GroupCall, userId: string, stay: Stay | undefined): void {
+    const isSameStay = call.people.get(userId) === stay;
+    if (isSameStay && !rooms.people(call.room).includes(userId)) leave(call, userId);
   }
 
   /** Answers whether the call ended with it: its starter takes it along, and so does the last one. */
@@ -177,8 +191,8 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
       for (const call of live.values()) {
         timers.later(call.id, absenceLimitMs, () => {
           if (events.isConnected(missing)) return;
-          for (const [userId, { sessionId }] of [...call.people]) {
-            if (sessionId === missing) leaveIfGone(call, userId);
+          for (const [userId, stay] of [...call.people]) {
+            if (stay.sessionId === missing) leaveIfGone(call, userId, stay);
           }
         });
       }
