@@ -179,8 +179,8 @@ export interface Requests {
 
   'persistent-store:set': (key: string, value: unknown) => BridgeResult;
   /**
-   * Fails with `KEY_STORE_LOCKED` while the value can't be read because the person has not opened the
-   * desktop's key store. With `mayAsk` the desktop asks for its password first.
+   * Fails with `KEY_STORE_LOCKED` while the value can't be read because the desktop's key store is not
+   * open, or not there yet. With `mayAsk` the desktop asks for its password first.
    */
   'persistent-store:get': (key: string, mayAsk?: boolean) => BridgeResult<{ data?: unknown }>;
   'persistent-store:delete': (key: string) => BridgeResult;

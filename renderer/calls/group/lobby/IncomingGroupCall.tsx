@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { AnswerButton } from '../../../core/ui';
+import { AnswerButton, useIsShown } from '../../../core/ui';
 import { VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
 import { GROUP_RINGING_MS, groupNameOf } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
@@ -41,7 +41,7 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
   const [isAccepting, setIsAccepting] = useState(false);
   const groupName = groupNameOf(groupId, props.groupName);
   const isGoingToCall = useRef(false);
-  const isShown = useRef(false);
+  const isShown = useIsShown();
 
   const giveUp = useEffectEvent(() => {
     // Whoever has just answered isn't sent away.
@@ -53,10 +53,8 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
     if (isAccepting && !isGoingToCall.current) void leaveOrForget(groupId);
   });
   useEffect(() => {
-    isShown.current = true;
     const timer = setTimeout(() => giveUp(), GROUP_RINGING_MS);
     return () => {
-      isShown.current = false;
       clearTimeout(timer);
       leaveWithScreen();
     };
@@ -69,7 +67,7 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
     const choice = media.handOn();
     const { joinGroupCall } = groupCallStore.getState();
     const isJoined = await joinGroupCall(groupId, translationEnabled, fingerprintId);
-    if (!isShown.current) return;
+    if (!isShown()) return;
     if (!isJoined) {
       showErrorNotice(t('common.errorAnsweringCall'));
       navigate('/');

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
+import { useIsShown } from '../../../core/ui';
 import { useLatest, VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
 import { groupNameOf } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
@@ -31,13 +32,13 @@ export function StartingGroupCall() {
   );
   const groupName = groupNameOf(groupId, route.groupName);
   const isGoingOn = useRef(false);
-  const isShown = useRef(false);
+  const isShown = useIsShown();
 
   const join = async (fingerprintId: string | undefined) => {
     setIsChoosing(false);
     const { joinGroupCall } = groupCallStore.getState();
     const isJoined = await joinGroupCall(groupId, translationEnabled, fingerprintId);
-    if (!isShown.current) return;
+    if (!isShown()) return;
     if (!isJoined) {
       logger.call.error('[StartingGroupCall] No se pudo entrar en la llamada');
       navigate('/');
@@ -61,10 +62,8 @@ export function StartingGroupCall() {
     }
   });
   useEffect(() => {
-    isShown.current = true;
     start();
     return () => {
-      isShown.current = false;
       if (!isGoingOn.current) void leaveOrForget(groupId);
     };
   }, [groupId]);

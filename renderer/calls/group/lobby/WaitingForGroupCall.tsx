@@ -6,6 +6,7 @@ import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { currentAccountId } from '../../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
+import { useIsShown } from '../../../core/ui';
 import { groupCallService } from '../../api';
 import { groupNameOf, participantId } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
@@ -36,7 +37,7 @@ export function WaitingForGroupCall() {
   const [callSessionId, setCallSessionId] = useState(route.callSessionId);
   const callState = groupCallStore((state) => state.callState);
   const isGoingToCall = useRef(false);
-  const isShown = useRef(false);
+  const isShown = useIsShown();
   const groupName = groupNameOf(groupId, route.groupName);
 
   const start = useEffectEvent(async () => {
@@ -47,7 +48,7 @@ export function WaitingForGroupCall() {
     }
     if (callSessionId) return;
     const isJoined = await groupCallStore.getState().joinGroupCall(groupId, translationEnabled);
-    if (!isShown.current) return;
+    if (!isShown()) return;
     if (isJoined) {
       setCallSessionId(groupCallStore.getState().callSessionId ?? undefined);
     } else if (!isGoingToCall.current) {
@@ -56,10 +57,8 @@ export function WaitingForGroupCall() {
     }
   });
   useEffect(() => {
-    isShown.current = true;
     void start();
     return () => {
-      isShown.current = false;
       if (!isGoingToCall.current) void leaveOrForget(groupId);
     };
   }, [groupId]);
@@ -80,7 +79,7 @@ export function WaitingForGroupCall() {
     // The person may have hung up while the window was opening.
     if (window === 'opened' && !isGoingToCall.current) void desktopApi.callWindow.close();
     if (window === 'busy') await leaveOrForget(groupId);
-    if (!isShown.current) return;
+    if (!isShown()) return;
     if (window === 'failed') navigate('/group-call', { replace: true, state: call });
     else navigate('/');
   });
@@ -93,7 +92,7 @@ export function WaitingForGroupCall() {
     const status = await groupCallService.getGroupCallStatus(callSessionId);
     const isOver = !status.success && status.status === 404;
     const people = isOver ? [] : await groupCallService.getActiveParticipants(callSessionId);
-    if (!isShown.current || isGoingToCall.current) return;
+    if (!isShown() || isGoingToCall.current) return;
     const others = people.map(participantId).filter((id) => id && id !== currentAccountId());
     if (isOver) navigate('/');
     else if (others.length > 0) void goToCall();
