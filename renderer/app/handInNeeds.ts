@@ -1,10 +1,12 @@
 import { ConversationCallButtons, callStore, onCallBegins } from '../calls';
 import { ConversationCalls } from '../chat';
 import { forgetMeetingChats, useMessagesStore } from '../conversations';
+import { type CallHere, hasCallHere, onCallHereBegins } from '../core/callsHere';
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { beforeSignOut, currentAccountId, forgetStoredTexts } from '../core/session';
 import { MeetingRecorder, MicrophoneArbiter } from '../meetings';
 import * as people from '../people';
+import { tellAnotherCallBegins } from '../rooms';
 import { fetchMissingPeople } from '../store';
 
 /** Gives the features of the main window what they need of the ones above them. */
@@ -12,10 +14,24 @@ export function handInNeeds(): void {
   fetchMissingPeople.handIn((ids) => people.contactsService.getUsersInfoByIds(ids));
   people.onGroupsChanged.handIn(() => useMessagesStore.getState().loadConversations());
   // A call that could not begin stays on record until the next one, but occupies nobody.
-  people.isInCall.handIn(() => !['idle', 'error'].includes(callStore.getState().callState));
+  people.isInCall.handIn(
+    () => hasCallHere() || !['idle', 'error'].includes(callStore.getState().callState),
+  );
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));
   forgetStoredTexts.handIn(() => forgetMeetingChats(currentAccountId()));
-  onCallBegins.handIn(MicrophoneArbiter.llegaUnaLlamada);
-  if (hasDesktop()) desktopApi.callWindow.onCallWindowClosed(MicrophoneArbiter.terminaLaLlamada);
+  onCallBegins.handIn(() => takeMicrophone());
+  if (hasDesktop()) {
+    desktopApi.callWindow.onCallWindowClosed(() => MicrophoneArbiter.terminaLaLlamada());
+  }
+  onCallHereBegins.handIn((call) => {
+    takeMicrophone(call);
+    return () => MicrophoneArbiter.terminaLaLlamada(call);
+  });
+}
+
+/** For a call: no recording and no meeting hears it. */
+function takeMicrophone(call?: CallHere): void {
+  MicrophoneArbiter.llegaUnaLlamada(call);
+  tellAnotherCallBegins();
 }

@@ -1,3 +1,4 @@
+import { beginCallHere } from '../../core/callsHere';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { logger } from '../../core/log';
 import { decodeJwtPayload } from '../../core/net';
@@ -51,6 +52,8 @@ interface RunningCall {
   voices?: SubscriptionKeeper;
   timer?: ReturnType<typeof setTimeout>;
   hasJoined?: boolean;
+  /** Gives the microphone back. */
+  release(): void;
 }
 
 /** Voice calls with the assistant, one at a time. */
@@ -63,7 +66,7 @@ export class AiCall {
 
   llamar = async (language: string | null | undefined): Promise<void> => {
     if (this.state.como !== 'parada') return;
-    const call: RunningCall = {};
+    const call: RunningCall = { release: beginCallHere({ hangUp: this.colgar }) };
     this.call = call;
     this.set({ ...NO_AI_CALL, como: 'abriendo' });
     const answer = await openAiCall(language);
@@ -181,10 +184,12 @@ function issueTimeMs(pass: string): number {
   return typeof seconds === 'number' ? seconds * 1000 : Date.now();
 }
 
-async function close({ timer, voices, room, sala }: RunningCall): Promise<void> {
+async function close({ timer, voices, room, sala, release }: RunningCall): Promise<void> {
   clearTimeout(timer);
   voices?.cleanup();
-  await Promise.all([room && stopTracksAndDisconnect(room), sala && endAiCall(sala)]);
+  const left = room && stopTracksAndDisconnect(room);
+  release();
+  await Promise.all([left, sala && endAiCall(sala)]);
 }
 
 function onlyAssistantOf(room: string): Listener {

@@ -1,6 +1,7 @@
 import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
+import { endCallsHere, hasCallHere } from '../../core/callsHere';
 import { i18nReady } from '../../core/language';
 import { AuthStore, type UserRecord } from '../../core/session';
 import {
@@ -88,6 +89,15 @@ it('listens to nobody behind a closed window, though the page lives on', async (
   await screen.reads(aiCall.subtitle);
   expect(service.count(END)).toBeGreaterThan(0);
   expect(FakeRoom.opened[0]?.state).toBe('disconnected');
+});
+
+it('ends for a call that the person takes', async () => {
+  await screen.press(aiCall.call);
+  await screen.reads(aiCall.listening);
+  expect(hasCallHere()).toBe(true);
+  await act(async () => endCallsHere());
+  await screen.reads(aiCall.subtitle);
+  expect([hasCallHere(), FakeRoom.opened[0]?.state]).toEqual([false, 'disconnected']);
 });
 
 it('ends a call that opens only after the person has hung up', async () => {

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
+import { endCallsHere } from '../../core/callsHere';
 import { GroupsStore } from '../../people';
 import { GROUP_RINGING_MS, NO_GROUP_CALL } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
@@ -28,6 +29,7 @@ export function GroupInvitation() {
     if (!invitation) return;
     const { groupId, groupName, callSessionId } = invitation;
     ringtoneService.stop();
+    endCallsHere();
     groupCallStore.getState().clearIncomingGroupCall();
     const wishes = {
       groupId,

@@ -1,5 +1,6 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { endCallsHere, hasCallHere, onCallHereBegins } from '../../core/callsHere';
 import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import type { PhoneApiResult, PhoneCallStatus, PhoneCallTicket, PhoneNumbersApi } from '../api';
@@ -149,6 +150,22 @@ it('keeps the call while the connection is made anew, and ends it with the telep
   await act(async () => room.leave('telephone-1'));
   await vi.waitFor(() => expect(shown().state).toBe('idle'));
   expect(service.hangUpPhoneCall).toHaveBeenCalledOnce();
+});
+
+it('counts as a call from the dialling on, and ends for one that the person takes', async () => {
+  const { shown, call } = await open();
+  const began = vi.fn();
+  const ended = vi.fn();
+  onCallHereBegins.handIn((call) => {
+    began(call);
+    return ended;
+  });
+  await call();
+  expect([hasCallHere(), began.mock.calls.length, ended.mock.calls.length]).toEqual([true, 1, 0]);
+  await act(async () => endCallsHere());
+  await vi.waitFor(() => expect(shown().state).toBe('idle'));
+  expect(service.hangUpPhoneCall).toHaveBeenCalledOnce();
+  expect([hasCallHere(), ended.mock.calls.length]).toEqual([false, 1]);
 });
 
 it('asks how the call stands when no event comes', async () => {

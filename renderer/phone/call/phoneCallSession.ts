@@ -1,3 +1,4 @@
+import { beginCallHere } from '../../core/callsHere';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
@@ -74,6 +75,7 @@ export class PhoneCallSession {
   private callRoom: string | null = null;
   private media: Media | null = null;
   private stopFollowing = () => {};
+  private giveMicrophoneBack = () => {};
   /** The service must hear of the end before it hears of the next call. */
   private hangingUp: Promise<unknown> = Promise.resolve();
 
@@ -86,6 +88,7 @@ export class PhoneCallSession {
     if (this.key !== null) return;
     this.key = request.idempotencyKey;
     this.attempt += 1;
+    this.giveMicrophoneBack = beginCallHere(this);
     const { attempt } = this;
     const isCurrent = () => attempt === this.attempt;
     this.show({ ...NO_PHONE_CALL, state: 'connecting' });
@@ -239,10 +242,11 @@ export class PhoneCallSession {
     this.stopFollowing();
     this.stopFollowing = () => {};
     if (callRoom) this.hangUpAt(callRoom);
-    if (!media) return;
-    media.stopListening();
-    media.subscription?.cleanup();
-    await stopTracksAndDisconnect(media.room);
+    media?.stopListening();
+    media?.subscription?.cleanup();
+    const left = media && stopTracksAndDisconnect(media.room);
+    this.giveMicrophoneBack();
+    await left;
   }
 
   private hangUpAt(callRoom: string): void {

@@ -14,6 +14,7 @@ export {
 } from './mediaRoom';
 export { disconnectOutcome, type MediaKey, type MediaKind } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
+export { onAnotherCallBegins, tellAnotherCallBegins } from './otherCalls';
 export { liveKitReconnectPolicy } from './reconnectPolicy';
 export { parsePermissionEvent, parseRoleEvent } from './rightsEvents';
 export { buildRoomSession, type RoomSession } from './roomSession';

@@ -2,6 +2,7 @@ import { Phone } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
+import { endCallsHere } from '../../../core/callsHere';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { AnswerButton, useIsShown } from '../../../core/ui';
@@ -64,6 +65,7 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
   const accept = async (fingerprintId?: string) => {
     setIsChoosing(false);
     setIsAccepting(true);
+    endCallsHere();
     const choice = media.handOn();
     const { joinGroupCall } = groupCallStore.getState();
     const isJoined = await joinGroupCall(groupId, translationEnabled, fingerprintId);

@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import { endCallsHere } from '../../../core/callsHere';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { callService, videoCallService } from '../../api';
@@ -56,6 +57,7 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
         logger.call.warn('[callStore] La llamada ya se está aceptando');
         return false;
       }
+      endCallsHere();
       set({ callState: 'connecting' });
       const isSameCall = watchCall(get);
       /** The caller may have given up meanwhile. */

@@ -124,6 +124,16 @@ it('waits for a call, but not for one that the person overrules', async () => {
   await expect(MeetingRecorder.empezar('b')).rejects.toMatchObject({ loTiene: 'llamada' });
 });
 
+it('goes on only when the last of several calls is over', async () => {
+  await MeetingRecorder.empezar('a');
+  MicrophoneArbiter.llegaUnaLlamada('telephone');
+  MicrophoneArbiter.llegaUnaLlamada();
+  MicrophoneArbiter.terminaLaLlamada('telephone');
+  expect(MeetingRecorder.comoVa().pausada).toBe(true);
+  MicrophoneArbiter.terminaLaLlamada();
+  expect(MeetingRecorder.comoVa().pausada).toBe(false);
+});
+
 it('does not begin in a call that came while the microphone was asked for', async () => {
   let allow = () => {};
   microphone.grant = () => new Promise((resolve) => (allow = resolve));

@@ -11,7 +11,10 @@ interface RunningRecording {
 
 let holder: { quien: MicrophoneHolder; desde: number } | null = null;
 let recording: RunningRecording | null = null;
-let isInCall = false;
+/** Of those that have begun and are not over. */
+const calls = new Set<unknown>();
+/** Of calls there is one such window at a time. */
+const CALL_WINDOW = 'call window';
 let isPausedByCall = false;
 
 /** Who has the microphone. A call may always take it: a recording waits until it is over. */
@@ -37,15 +40,15 @@ export const MicrophoneArbiter = {
     if (quien !== 'acta') return;
     recording = null;
     isPausedByCall = false;
-    if (isInCall) MicrophoneArbiter.cogido('llamada');
+    if (calls.size > 0) MicrophoneArbiter.cogido('llamada');
   },
 
   laGrabacionEnMarcha(running: RunningRecording | null): void {
     recording = running;
   },
 
-  llegaUnaLlamada(): void {
-    isInCall = true;
+  llegaUnaLlamada(call: unknown = CALL_WINDOW): void {
+    calls.add(call);
     if (holder?.quien !== 'acta') MicrophoneArbiter.cogido('llamada');
     else if (recording && !recording.estaPausada()) {
       logger.general.log('🎤 [Micrófono] Una llamada pausa la grabación');
@@ -54,8 +57,9 @@ export const MicrophoneArbiter = {
     }
   },
 
-  terminaLaLlamada(): void {
-    isInCall = false;
+  terminaLaLlamada(call: unknown = CALL_WINDOW): void {
+    calls.delete(call);
+    if (calls.size > 0) return;
     const goesOn = isPausedByCall && holder?.quien === 'acta';
     isPausedByCall = false;
     if (goesOn) {

@@ -5,7 +5,7 @@ import { messagingSocketService } from '../../../core/sockets';
 import { render } from '../../../core/testing';
 import { volumeSettingsService } from '../../../core/volumes';
 import { MeetingsService } from '../../../store';
-import type { RoomSession } from '../../session';
+import { type RoomSession, tellAnotherCallBegins } from '../../session';
 import { FakeRoom } from '../../testing/fakeRoom';
 import { RoomView } from './RoomView';
 import type { RoomViewProps } from './roomViewProps';
@@ -126,6 +126,17 @@ it('switches a device once at a time, and says which one does not change', async
   await act(async () => refuse(new Error('busy')));
   expect(button('Micrófono').getAttribute('aria-pressed')).toBe('true');
   expect(container.querySelector('[role=alert]')?.textContent).toContain('micrófono');
+  await unmount();
+});
+
+it('is silent for a call that the person takes beside the meeting', async () => {
+  const { button, unmount, room } = await open();
+  expect(button('Micrófono').getAttribute('aria-pressed')).toBe('true');
+  await act(async () => {
+    tellAnotherCallBegins();
+    await vi.waitFor(() => expect(room.localParticipant.isMicrophoneEnabled).toBe(false));
+  });
+  expect(button('Micrófono').getAttribute('aria-pressed')).toBe('false');
   await unmount();
 });
 

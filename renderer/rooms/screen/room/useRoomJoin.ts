@@ -1,10 +1,11 @@
 import i18next from 'i18next';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import {
   type MediaKey,
   type MediaKind,
+  onAnotherCallBegins,
   sendClientReport,
   useMeetingRoom,
   useMicrophoneWatch,
@@ -65,6 +66,17 @@ export function useRoomJoin(
       busyMedia.delete(failure);
     }
   };
+
+  const silence = useEffectEvent(async () => {
+    show('microphone', false);
+    try {
+      // Also one that is only just opening.
+      await room?.localParticipant.setMicrophoneEnabled(false);
+    } catch (error) {
+      logger.livekit.warn('[Sala] El micrófono no calla para la otra llamada:', error);
+    }
+  });
+  useEffect(() => onAnotherCallBegins(() => void silence()), []);
 
   return {
     ...join,
