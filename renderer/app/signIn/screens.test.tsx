@@ -3,7 +3,7 @@ import { act, type ReactNode } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { i18nReady } from '../../core/language';
 import { AuthStore, type GoogleAttempt } from '../../core/session';
-import { callSocketService } from '../../core/sockets';
+import { callSocketService, messagingSocketService } from '../../core/sockets';
 import {
   fakeService,
   makeToken,
@@ -44,6 +44,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(callSocketService, 'connect').mockResolvedValue(false);
+  vi.spyOn(messagingSocketService, 'forceReconnect').mockResolvedValue();
   service = fakeService();
 });
 

@@ -7,13 +7,15 @@ import {
 } from '../constants';
 import { wait } from '../helpers';
 import { logger } from '../log';
-import { isAuthFailure, reportRefusal, retryDelay } from '../net';
+import { isAuthFailure } from '../net';
+import { getAuthToken } from '../session/tokenSlot';
+import { Comeback } from './comeback';
 import { parseDrainNotice } from './drainNotice';
 import { reconnectInTurns } from './forcedReconnect';
+import { getCheckedToken, isSessionAccepted } from './lineToken';
 import type { SocketCallEmitters } from './socketCallEmitters';
 import type { SocketEventBus } from './socketEventBus';
 import type { SocketEventHandlers } from './socketEventHandlers';
-import { getValidToken } from './socketTokenProvider';
 
 const HEALTH_CHECK_EVERY_MS = 30_000;
 const NETWORK_SETTLES_AFTER_MS = 1500;
@@ -47,8 +49,7 @@ export class CallSocketConnection {
   /** Raised by each `disconnect`: whatever began before it must not open anything any more. */
   private generation = 0;
   private abandonTry = () => {};
-  /** How often the service itself has refused or ended a connection since the last good one. */
-  private refusals = 0;
+  private readonly comeback = new Comeback(RETURN_DELAYS);
 
   constructor(private readonly needs: Needs) {}
 
@@ -97,10 +98,13 @@ export class CallSocketConnection {
   private async open(): Promise<boolean> {
     const isSuperseded = this.watchForDisconnect();
     try {
-      const token = await getValidToken();
+      const token = await getCheckedToken();
       if (isSuperseded()) return false;
-      if (!token) {
+      // Guests have no calls.
+      if (!token || !getAuthToken()) {
         logger.socket.error('No hay token válido para conectar');
+        // Nobody could say yet whether the session has run out.
+        if (getAuthToken()) this.comeBackWhile(() => !isSuperseded());
         return false;
       }
       const { conectado, motivo = 'sin motivo' } = await this.tryToConnect('auth', token);
@@ -156,7 +160,7 @@ export class CallSocketConnection {
 
       socket.on('connect', () => {
         logger.socket.log('Conectado:', socket.id, socket.io.engine.transport.name);
-        this.refusals = 0;
+        this.comeback.done();
         emitters.emitUserOnline();
         this.startHealthCheck();
         bus.emit('connect', undefined);
@@ -172,7 +176,7 @@ export class CallSocketConnection {
         } else if (method === 'headers') {
           socket.disconnect();
           bus.emit('connect_error', error);
-          reportRefusal(token);
+          void this.comeBackUnlessSignedOut(socket);
         } else if (isSettled) {
           // Refused when it came back by itself: the other way tells whether the session has ended.
           void this.connect();
@@ -189,13 +193,18 @@ export class CallSocketConnection {
     });
   }
 
-  /** The client takes it for final when the service itself says no, though it may soon be well again. */
+  private async comeBackUnlessSignedOut(socket: Socket): Promise<void> {
+    if ((await isSessionAccepted()) !== false) this.comeBackTo(socket);
+  }
+
   private comeBackTo(socket: Socket): void {
-    const waitMs = retryDelay(this.refusals, RETURN_DELAYS);
-    this.refusals += 1;
-    setTimeout(() => {
-      if (this.socket === socket) void this.connect();
-    }, waitMs);
+    this.comeBackWhile(() => this.socket === socket);
+  }
+
+  private comeBackWhile(isWanted: () => boolean): void {
+    this.comeback.plan(() => {
+      if (isWanted()) void this.connect();
+    });
   }
 
   /** Leaves a service that goes away, and comes back when it asked for it. False for other news. */

@@ -18,6 +18,11 @@ const ONLINE = ['user_status_update', { isOnline: true }];
 const sessionEnded = vi.fn();
 window.addEventListener('auth:invalid', sessionEnded);
 
+/** What the service says of the session when it is asked outside the line. */
+const validateToken = vi.fn<() => Response>();
+const ACCEPTED = () => Response.json({ user: { id: 'ana' } });
+const REFUSED = () => Response.json({ error: 'TOKEN_EXPIRED' }, { status: 401 });
+
 let cleanUps: (() => void)[] = [];
 
 /** What the window's listeners hear of an event. */
@@ -31,6 +36,8 @@ function listenTo<Name extends keyof CallEvents>(event: Name) {
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
+  vi.stubGlobal('fetch', async () => validateToken());
+  validateToken.mockReset().mockImplementation(REFUSED);
   markTokenRestored();
   setAuthToken(makeToken('ana'));
 });
@@ -81,7 +88,21 @@ describe('connecting', () => {
     const refused = listenTo('connect_error');
     server.refuse = () => new Error('TOKEN_EXPIRED');
     expect(await calls.connect()).toBe(false);
-    expect([refused.mock.calls.length, sessionEnded.mock.calls.length]).toEqual([1, 1]);
+    await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), PATIENCE);
+    expect(refused).toHaveBeenCalledOnce();
+  });
+
+  it.each([
+    ['accepts the session', ACCEPTED],
+    ['can say nothing of it', () => Response.json({}, { status: 503 })],
+  ])('is tried again when the service refuses the line, but %s', async (_case, answer) => {
+    validateToken.mockImplementation(answer);
+    server.refuse = () =>
+      server.tries.length > 2 ? null : new Error('Authentication service unavailable');
+    const connected = listenTo('connect');
+    expect(await calls.connect()).toBe(false);
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
+    expect(sessionEnded).not.toHaveBeenCalled();
   });
 
   it('does not blame the session for other refusals', async () => {
@@ -91,9 +112,26 @@ describe('connecting', () => {
     expect(sessionEnded).not.toHaveBeenCalled();
   });
 
-  it('is not even tried with an expired token', async () => {
+  it('ends a session that has run out, without showing its token', async () => {
     setAuthToken(makeToken('ana', -1));
     expect(await calls.connect()).toBe(false);
+    expect([server.tries, sessionEnded.mock.calls.length]).toEqual([[], 1]);
+  });
+
+  it('works with a token that has run out only by the clock of this computer', async () => {
+    validateToken.mockImplementation(ACCEPTED);
+    setAuthToken(makeToken('ana', -1));
+    expect(await calls.connect()).toBe(true);
+  });
+
+  it('waits for an answer on whether the session has run out', async () => {
+    validateToken.mockImplementation(() => {
+      throw new TypeError('Failed to fetch');
+    });
+    setAuthToken(makeToken('ana', -2));
+    expect(await calls.connect()).toBe(false);
+    validateToken.mockImplementation(REFUSED);
+    await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), PATIENCE);
     expect(server.tries).toEqual([]);
   });
 
@@ -157,7 +195,7 @@ describe('a connection that breaks', () => {
 
 describe('a forced reconnection', () => {
   const attempts = () =>
-    vi.mocked(console.warn).mock.calls.filter(([line]) => line.includes('No hay token')).length;
+    vi.mocked(console.error).mock.calls.filter(([line]) => line.includes('No hay token')).length;
 
   beforeEach(() => {
     vi.useFakeTimers();

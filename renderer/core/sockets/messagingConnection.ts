@@ -1,9 +1,11 @@
 import { io, type Socket } from 'socket.io-client';
 import { SOCKET_TIMEOUT, SOCKET_URL } from '../constants';
 import { logger } from '../log';
-import { isAuthFailure, isUsableToken, retryDelay } from '../net';
-import { getAuthToken, getSocketGuestToken, waitForTokenRestore } from '../session/tokenSlot';
+import { isAuthFailure } from '../net';
+import { getAuthToken } from '../session/tokenSlot';
+import { Comeback } from './comeback';
 import { reconnectInTurns } from './forcedReconnect';
+import { getCheckedToken, getSocketToken, isSessionAccepted } from './lineToken';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const RECONNECTION_DELAY_MS = 1000;
@@ -35,8 +37,7 @@ export class MessagingConnection {
   private forcedGeneration: number | null = null;
   private healthCheckInterval: ReturnType<typeof setInterval> | undefined;
   private conQueSeConecto: string | null = null;
-  /** How often the service itself has refused or ended a connection since the last good one. */
-  private refusals = 0;
+  private readonly comeback = new Comeback(RETURN_DELAYS);
 
   constructor(private readonly needs: Needs) {}
 
@@ -129,17 +130,27 @@ export class MessagingConnection {
   private async open(): Promise<void> {
     const isSuperseded = this.watchForDisconnect();
     logger.messaging.log('[MessagingSocket] Conectando al namespace /messaging...');
-    if (!getSocketToken()) await waitForTokenRestore();
+    const token = await getCheckedToken();
     if (isSuperseded()) throw new Error(SUPERSEDED);
-    const token = getSocketToken();
-    if (!token) throw new Error('No authentication token found');
+    if (!token) {
+      // Nobody could say yet whether the session has run out.
+      if (getAuthToken()) {
+        this.comeback.plan(() => {
+          if (!isSuperseded()) void this.tryToConnect();
+        });
+      }
+      throw new Error('No authentication token found');
+    }
     this.closeSocket();
     const socket = this.createSocket(token);
     this.socket = socket;
     try {
       await this.waitForConnection(socket);
     } catch (error) {
-      if (!isSuperseded()) this.connectionFailed((error as Error).message);
+      if (!isSuperseded()) {
+        const { message } = error as Error;
+        logger.messaging.error('[MessagingSocket] Error conectando (se reintenta solo):', message);
+      }
       throw error;
     }
   }
@@ -162,17 +173,14 @@ export class MessagingConnection {
     });
     socket.onAny(onEvent);
     socket.on('connect', () => {
-      this.refusals = 0;
+      this.comeback.done();
       this.startHealthCheck();
       onConnect();
     });
     socket.on('connect_error', ({ message }) => {
       onError(message);
       // A network that fails is tried again by the client.
-      if (socket.active) return;
-      // Who was let in before may only have met a service that isn't well. Whether the session has
-      // ended is found out by the calls' connection, and then this one is closed.
-      if (!this.isConnecting || !isAuthFailure(message)) this.comeBackTo(socket);
+      if (!socket.active) void this.comeBackUnlessSignedOut(socket, message);
     });
     socket.on('disconnect', (reason) => {
       this.stopHealthCheck();
@@ -196,21 +204,16 @@ export class MessagingConnection {
     }
   }
 
-  /** Who was refused is not let in the next time either: only a new `connect` tries again. */
-  private connectionFailed(reason: string): void {
-    const isRefused = isAuthFailure(reason);
-    if (isRefused) this.closeSocket();
-    const outlook = isRefused ? 'la sesión no vale, no se reintenta' : 'se reintenta solo';
-    logger.messaging.error(`[MessagingSocket] Error conectando (${outlook}):`, reason);
+  private async comeBackUnlessSignedOut(socket: Socket, refusal: string): Promise<void> {
+    const isAboutSession = isAuthFailure(refusal) && getAuthToken() !== null;
+    if (isAboutSession && (await isSessionAccepted()) === false) return;
+    this.comeBackTo(socket);
   }
 
-  /** The client takes it for final when the service itself says no, though it may soon be well again. */
   private comeBackTo(socket: Socket): void {
-    const waitMs = retryDelay(this.refusals, RETURN_DELAYS);
-    this.refusals += 1;
-    setTimeout(() => {
+    this.comeback.plan(() => {
       if (this.socket === socket) socket.connect();
-    }, waitMs);
+    });
   }
 
   private closeSocket(): void {
@@ -227,11 +230,4 @@ export class MessagingConnection {
     const { generation } = this;
     return () => generation !== this.generation;
   }
-}
-
-/** That of the session, and only without one that of a guest. An expired one opens nothing. */
-export function getSocketToken(): string | null {
-  const token = getAuthToken();
-  if (token) return isUsableToken(token) ? token : null;
-  return getSocketGuestToken();
 }

@@ -19,6 +19,9 @@ const server = startSocketServer();
 pointPageAt(server.origin);
 const { messagingSocketService: messaging } = await import('./messagingSocket');
 
+/** What the service says of the session when it is asked outside the line. */
+const validateToken = vi.fn<() => Response>();
+
 let cleanUps: (() => void)[] = [];
 
 /** What the window's listeners hear of an event. */
@@ -38,6 +41,8 @@ const text = (id: string) => ({ id, type: 'text', text: 'hola' }) as const;
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
+  vi.stubGlobal('fetch', async () => validateToken());
+  validateToken.mockReset().mockReturnValue(Response.json({}, { status: 503 }));
   markTokenRestored();
   setAuthToken(makeToken('ana'));
 });
@@ -48,6 +53,7 @@ afterEach(async () => {
   cleanUps = [];
   clearAuthToken();
   setSocketGuestToken();
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
   await server.forget();
 });
@@ -88,13 +94,22 @@ describe('connecting', () => {
     expect(messaging.isConnected()).toBe(true);
   });
 
-  it('is left to the next who asks after the service refused the session', async () => {
+  it('is tried again unless the service refuses the session itself, too', async () => {
+    const sessionEnded = vi.fn();
+    window.addEventListener('auth:invalid', sessionEnded);
+    cleanUps.push(() => window.removeEventListener('auth:invalid', sessionEnded));
+    server.refuse = () =>
+      server.tries.length > 1 ? null : new Error('Authentication service unavailable');
+    const connected = listenTo('connect');
+    await expect(messaging.connect()).rejects.toThrow('Authentication service unavailable');
+    await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), PATIENCE);
+    expect(sessionEnded).not.toHaveBeenCalled();
+
+    messaging.disconnect();
+    validateToken.mockReturnValue(Response.json({}, { status: 401 }));
     server.refuse = () => new Error('TOKEN_EXPIRED');
     await expect(messaging.connect()).rejects.toThrow('TOKEN_EXPIRED');
-    expect(messaging.getSocketId()).toBeUndefined();
-    server.refuse = () => null;
-    await messaging.connect();
-    expect(server.tries).toHaveLength(2);
+    await vi.waitFor(() => expect(sessionEnded).toHaveBeenCalledOnce(), PATIENCE);
   });
 });
 
