@@ -21,20 +21,26 @@ function createSpeakingEmitter(callSessionId: string | null) {
     last = { isSpeaking, atMs: Date.now() };
     callSocketService.emitUserSpeaking({ call_session_id: callSessionId, is_speaking: isSpeaking });
   };
+  const stop = () => {
+    clearTimeout(stopTimer);
+    stopTimer = undefined;
+  };
   return {
     report(isSpeaking: boolean) {
-      clearTimeout(stopTimer);
       if (isSpeaking) {
+        stop();
         const wasJustSent = last?.isSpeaking && Date.now() - last.atMs < SPEAKING_REPEAT_MS;
         if (!wasJustSent) send(true);
         return;
       }
-      stopTimer = setTimeout(() => {
+      // It is also told whenever somebody else begins or ends to speak.
+      stopTimer ??= setTimeout(() => {
+        stopTimer = undefined;
         if (!last?.isSpeaking) return;
         logger.call.debug('He dejado de hablar: avisando');
         send(false);
       }, SPEAKING_STOP_DELAY_MS);
     },
-    stop: () => clearTimeout(stopTimer),
+    stop,
   };
 }
