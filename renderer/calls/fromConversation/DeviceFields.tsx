@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Select } from '../../core/ui';
-import { type AudioDevice, useAudioDevices } from '../../rooms';
+import { type AudioDevice, DEFAULT_DEVICE_ID, useAudioDevices } from '../../rooms';
 
 export interface DeviceFieldsProps {
   inputDeviceId: string | null;
@@ -10,7 +10,7 @@ export interface DeviceFieldsProps {
   onOutputDeviceChange(deviceId: string): void;
 }
 
-/** The microphone and what one hears with. Proposes a device of each kind as soon as there is one. */
+/** The microphone and what one hears with. Proposes what the system uses as soon as there is a device. */
 export function DeviceFields(props: DeviceFieldsProps) {
   const { inputDeviceId, outputDeviceId, onInputDeviceChange, onOutputDeviceChange } = props;
   const { t } = useTranslation();
@@ -40,22 +40,27 @@ function DeviceField(props: {
   onChange(deviceId: string): void;
 }) {
   const { label, devices, deviceId, onChange } = props;
-  const proposed = devices.find((device) => device.deviceId === 'default') ?? devices[0];
-  const propose = useEffectEvent((device: AudioDevice) => onChange(device.deviceId));
+  const { t } = useTranslation();
+  const options = devices.map((device) => ({ value: device.deviceId, label: device.label }));
+  const systemsChoice = devices.find(({ isDefault }) => isDefault)?.deviceId ?? DEFAULT_DEVICE_ID;
+  if (devices.length > 0 && systemsChoice === DEFAULT_DEVICE_ID) {
+    options.unshift({ value: DEFAULT_DEVICE_ID, label: t('devices.systemDefault') });
+  }
+  const propose = useEffectEvent(() => onChange(systemsChoice));
   // Also in the place of one that has been unplugged since it was chosen.
-  const isChosen = devices.some((device) => device.deviceId === deviceId);
+  const mustPropose = options.length > 0 && !options.some(({ value }) => value === deviceId);
   useEffect(() => {
-    if (proposed && !isChosen) propose(proposed);
-  }, [proposed, isChosen]);
+    if (mustPropose) propose();
+  }, [mustPropose]);
 
   return (
     <div className="call-setup-field">
       <span aria-hidden>{label}</span>
       <Select
         label={label}
-        options={devices.map((device) => ({ value: device.deviceId, label: device.label }))}
+        options={options}
         value={deviceId ?? ''}
-        disabled={devices.length === 0}
+        disabled={options.length === 0}
         onChange={onChange}
       />
     </div>

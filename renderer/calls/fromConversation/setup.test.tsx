@@ -22,7 +22,14 @@ let screen: OpenedScreen;
 
 beforeAll(async () => void (await i18nReady));
 beforeEach(() => {
-  const devices = [device('audioinput', 'desk'), device('audioinput', 'headset')];
+  const devices = [
+    device('audioinput', 'default', 'Default - headset'),
+    device('audioinput', 'desk'),
+    device('audioinput', 'headset'),
+    // Nobody can tell which one this is.
+    device('audiooutput', 'default', 'Default'),
+    device('audiooutput', 'hdmi'),
+  ];
   vi.stubGlobal('navigator', {
     mediaDevices: Object.assign(new EventTarget(), {
       getUserMedia: async () => ({ getTracks: () => [] }),
@@ -56,10 +63,11 @@ async function open(props: Partial<CallSetupModalProps> = {}) {
 }
 const theirs = (language: Language) => `${texts.main.callLanguage.theirLanguage}: ${language.name}`;
 
-it('proposes a microphone, and asks for the languages and the voice', async () => {
+it('proposes what the system uses, and asks for the languages and the voice', async () => {
   await open({ selectedInputDeviceId: 'unplugged' });
-  await vi.waitFor(() => expect(events.onInputDeviceChange).toHaveBeenCalledWith('desk'));
-  expect(events.onOutputDeviceChange).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(events.onInputDeviceChange).toHaveBeenCalledWith('headset'));
+  expect(events.onOutputDeviceChange).toHaveBeenCalledWith('default');
+  expect(screen.text()).toContain(`${texts.devices.systemDefault}hdmi`);
   expect(screen.text()).toContain(texts.call.translationEnabled);
   await screen.press(theirs(french));
   await screen.press(english.name);
@@ -97,8 +105,8 @@ it('hands on what was chosen for a call with a group', async () => {
   screen = await openScreen(
     <GroupCallSetupModal visible groupName="Viaje" onConfirm={onConfirm} onCancel={() => {}} />,
   );
-  await vi.waitFor(() => expect(screen.container.querySelector('select')?.value).toBe('desk'));
+  await vi.waitFor(() => expect(screen.container.querySelector('select')?.value).toBe('headset'));
   await act(async () => screen.container.querySelector<HTMLElement>('[role=switch]')?.click());
   await screen.press(texts.groups.call.startCall);
-  expect(onConfirm).toHaveBeenCalledWith('desk', null, true);
+  expect(onConfirm).toHaveBeenCalledWith('headset', 'default', true);
 });

@@ -146,7 +146,10 @@ export class AudioDeviceService {
   private readonly handleChange = async () => {
     logger.audio.log('[AudioDeviceService] Cambio de dispositivos detectado');
     // Their names may open the microphone, also of a window that nobody sees.
-    if (this.callbacks.size === 0) return;
+    if (this.callbacks.size === 0) {
+      this.devices = { inputs: [], outputs: [] };
+      return;
+    }
     try {
       // A listing from just before the change doesn't know of it.
       const { inputs, outputs } = await this.listDevices();

@@ -7,12 +7,13 @@ export interface AudioDevice {
   kind: 'audioinput' | 'audiooutput';
   /** Shared by the microphone and the loudspeaker of one headset. */
   groupId: string;
+  /** The system's own choice, as far as it tells which one that is. */
   isDefault: boolean;
   connectionType: ConnectionType;
 }
 
 /** The pseudo-device that stands for the system's own choice. */
-const DEFAULT_ID = 'default';
+export const DEFAULT_DEVICE_ID = 'default';
 const FALLBACK_NAMES = { audioinput: 'Micrófono', audiooutput: 'Altavoz' };
 /** The first one that fits holds. */
 const CONNECTIONS: [ConnectionType, RegExp][] = [
@@ -26,8 +27,21 @@ export function listAudioDevices(
   devices: MediaDeviceInfo[],
   kind: AudioDevice['kind'],
 ): AudioDevice[] {
-  const own = devices.filter((device) => device.kind === kind && device.deviceId !== DEFAULT_ID);
-  return removeDuplicates(own.map((device) => mapToAudioDevice(device, kind)));
+  const ofKind = devices.filter((device) => device.kind === kind);
+  const own = ofKind.filter(({ deviceId }) => deviceId !== DEFAULT_DEVICE_ID);
+  const pseudo = ofKind.find(({ deviceId }) => deviceId === DEFAULT_DEVICE_ID);
+  const chosen = pseudo && findDeviceBehind(pseudo, own);
+  return removeDuplicates(
+    own.map((device) => mapToAudioDevice(device, kind, device.deviceId === chosen?.deviceId)),
+  );
+}
+
+/** The engine writes "Default - Headset", in its own language, or no more than "Default". */
+function findDeviceBehind({ label, groupId }: MediaDeviceInfo, devices: MediaDeviceInfo[]) {
+  const named = devices.filter((device) => device.label && label.endsWith(` - ${device.label}`));
+  // A sound card with several outputs is one group.
+  const candidates = named.length > 0 ? named : devices;
+  return candidates.find((device) => groupId && device.groupId === groupId) ?? named[0];
 }
 
 /** Devices of the same name get numbers: "Headset (1)", "Headset (2)". */
@@ -41,7 +55,11 @@ function removeDuplicates(devices: AudioDevice[]): AudioDevice[] {
   });
 }
 
-function mapToAudioDevice(device: MediaDeviceInfo, kind: AudioDevice['kind']): AudioDevice {
+function mapToAudioDevice(
+  device: MediaDeviceInfo,
+  kind: AudioDevice['kind'],
+  isDefault: boolean,
+): AudioDevice {
   const { deviceId, groupId, label } = device;
   return {
     deviceId,
@@ -49,7 +67,7 @@ function mapToAudioDevice(device: MediaDeviceInfo, kind: AudioDevice['kind']): A
     label: plainName(label) || `${FALLBACK_NAMES[kind]} ${deviceId.slice(0, 8)}`,
     kind,
     groupId,
-    isDefault: deviceId === DEFAULT_ID,
+    isDefault,
     connectionType: detectConnectionType(label),
   };
 }

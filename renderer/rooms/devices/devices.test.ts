@@ -77,6 +77,22 @@ describe('devices', () => {
   });
 
   it.each([
+    ['', 'Predeterminado - Webcam', 'webcam'],
+    ['card', 'Default - Speakers', 'speakers'],
+    ['desk', 'Default', 'webcam'],
+    ['', 'Default', undefined],
+  ])('tell which one the system uses, if it does: "%s", "%s"', (group, label, chosen) => {
+    const outputs = [
+      device('audiooutput', 'default', label, group),
+      device('audiooutput', 'hdmi', 'HDMI 1', 'card'),
+      device('audiooutput', 'speakers', 'Speakers', 'card'),
+      device('audiooutput', 'webcam', 'Webcam', 'desk'),
+    ];
+    const found = listAudioDevices(outputs, 'audiooutput').filter(({ isDefault }) => isDefault);
+    expect(found.map(({ deviceId }) => deviceId)).toEqual(chosen ? [chosen] : []);
+  });
+
+  it.each([
     ['AirPods Pro', 'bluetooth'],
     ['BT Headset', 'bluetooth'],
     ['Logitech PRO X', 'usb'],

@@ -1,3 +1,3 @@
-export type { AudioDevice } from './deviceNames';
+export { type AudioDevice, DEFAULT_DEVICE_ID } from './deviceNames';
 export * from './fingerprints';
 export { type AudioDevices, useAudioDevices } from './useAudioDevices';
