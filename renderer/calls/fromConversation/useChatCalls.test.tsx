@@ -69,6 +69,7 @@ it('calls in the chosen languages and with the chosen voice', async () => {
   await press(() => setup.setCallerVoiceGender('male'));
   callStore.setState({
     languageNotice: 'callee_profile_language_unsupported',
+    callerLanguage: 'ca',
     calleeLanguage: 'en',
   });
   await press(() => calls.handleConfirmCall());
@@ -80,7 +81,13 @@ it('calls in the chosen languages and with the chosen voice', async () => {
     voiceGender: 'male',
     idiomasComoVenian: { caller: 'es', callee: 'fr' },
   });
-  expect(open.mock.lastCall?.[0]).toMatchObject({ type: 'audio', callSessionId: 's1' });
+  // In the languages that the service confirmed.
+  expect(open.mock.lastCall?.[0]).toMatchObject({
+    type: 'audio',
+    callSessionId: 's1',
+    sourceLanguage: 'ca',
+    targetLanguage: 'en',
+  });
   expect(noticeStore.getState().aviso).toMatchObject({ tipo: 'warning' });
   expect(setup).toMatchObject({ languageModal: { visible: false }, isInitiatingCall: false });
 });
@@ -98,10 +105,23 @@ it('hands the chosen voice on to the window of a video call, which the way here 
 
 it('says when a call does not ring, and opens no window for it', async () => {
   await start();
-  initiateCall.mockResolvedValueOnce(false);
+  initiateCall.mockImplementationOnce(async () => {
+    callStore.setState({ callState: 'error' });
+    return false;
+  });
   await press(() => calls.handleConfirmCall());
   initiateCall.mockRejectedValueOnce(new Error('no network'));
   await press(() => calls.handleConfirmCall());
   expect([failed.mock.calls.length, open.mock.calls.length]).toEqual([2, 0]);
   expect(setup.isInitiatingCall).toBe(false);
+});
+
+it('says nothing of a call that gave way to one that rings here', async () => {
+  await start();
+  initiateCall.mockImplementationOnce(async () => {
+    callStore.setState({ callState: 'ringing', callDirection: 'incoming' });
+    return false;
+  });
+  await press(() => calls.handleConfirmCall());
+  expect([failed.mock.calls, open.mock.calls]).toEqual([[], []]);
 });

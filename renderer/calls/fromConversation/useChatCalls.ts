@@ -9,9 +9,9 @@ import { type Contact, contactUserId } from '../../people';
 import { isInGroupCall } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
-import { callStore, isInCall, NO_CALL } from '../oneToOne/callStore';
+import { callStore, isCalling, isInCall, NO_CALL } from '../oneToOne/callStore';
 import { openCallWindow } from '../window';
-import { wayIntoRoom } from '../window/callRecords';
+import { placedCall, wayIntoRoom } from '../window/callRecords';
 import { isCallWindowFree } from '../window/callWindowPlace';
 import { suggestedCallKind } from './suggestedCallKind';
 import type { CallSetup } from './useCallLanguageSetup';
@@ -79,32 +79,29 @@ export function useChatCalls(needs: ChatCallsNeeds) {
 
   const placeCall = async (callee: Contact) => {
     const calleeId = contactUserId(callee) ?? '';
-    const languagesOfCall = chosen();
+    if (isCalling(callStore.getState(), calleeId)) return;
     const isRinging = await callStore.getState().initiateCall({
       calleeId,
       calleeUsername: callee.username,
       callType: 'audio',
       voiceGender: languageModal.callerVoiceGender,
       idiomasComoVenian: callSetup.losIdiomasComoVenian(),
-      ...languagesOfCall,
+      ...chosen(),
     });
     const call = callStore.getState();
+    if (!isRinging) {
+      // Nothing has failed where it gave way to a call that rings here.
+      if (call.callState === 'error') needs.onCallError(t('call.startFailed'));
+      return;
+    }
     showLanguageNotice(call.languageNotice, {
       caller: call.callerLanguage,
       callee: call.calleeLanguage,
     });
-    if (!isRinging) {
-      needs.onCallError(t('call.startFailed'));
-      return;
-    }
     await openWindow({
-      type: 'audio',
-      ...wayIntoRoom(call),
+      ...placedCall(call),
       remoteUserId: calleeId,
       remoteUsername: callee.displayName || callee.username,
-      ...languagesOfCall,
-      // The service may not know a language that was asked for.
-      translationEnabled: call.translationEnabled,
     });
   };
   const handleConfirmCall = async () => {

@@ -1,51 +1,66 @@
 import i18next from 'i18next';
+import type { CallWindowRecord } from '../../../bridge';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { AuthStore } from '../../core/session';
 import { type Contact, contactUserId } from '../../people';
-import { wayIntoRoom } from '../window/callRecords';
+import { placedCall, wayIntoRoom } from '../window/callRecords';
 import { openCallWindow } from '../window/openCallWindow';
 import { languagesDiffer, showLanguageNotice } from './callLanguages';
-import { callStore, NO_CALL } from './callStore';
+import { callStore, isCalling, NO_CALL } from './callStore';
+
+/** Who is being called, until the call has its window: the second press of a double click is none. */
+const beingCalled = new Set<string>();
 
 /** Calls somebody at once, in the languages of both profiles. */
 export async function callContact(contact: Contact, kind: 'audio' | 'video'): Promise<void> {
-  const ownLanguage = AuthStore.getState().user?.preferredLanguage;
   const remoteUserId = contactUserId(contact) ?? '';
-  const languages = {
-    sourceLanguage: ownLanguage || 'es',
-    targetLanguage: contact.preferredLanguage ?? '',
-  };
-  const translationEnabled = languagesDiffer(ownLanguage, contact.preferredLanguage);
-  // The window of a video call places it by itself.
-  const isPlaced =
-    kind === 'video' ||
-    (await callStore.getState().initiateCall({
-      calleeId: remoteUserId,
-      calleeUsername: contact.username,
-      ...languages,
-      translationEnabled,
-      callType: 'audio',
-    }));
-  if (!isPlaced) return;
-  const call = kind === 'video' ? { ...NO_CALL, translationEnabled } : callStore.getState();
-  showLanguageNotice(call.languageNotice, {
-    caller: call.callerLanguage,
-    callee: call.calleeLanguage,
-  });
+  if (beingCalled.has(remoteUserId) || isCalling(callStore.getState(), remoteUserId)) return;
+  beingCalled.add(remoteUserId);
   try {
+    const call = kind === 'video' ? videoCallTo(contact) : await placeAudioCall(contact);
+    if (!call) return;
     await openCallWindow({
-      type: kind,
+      ...call,
       callDirection: 'outgoing',
-      ...wayIntoRoom(call),
       remoteUserId,
       remoteUsername: contact.displayName || contact.username,
       remoteAvatarUrl: contact.avatarUrl,
-      translationEnabled: call.translationEnabled,
-      ...languages,
     });
   } catch (error) {
     logger.call.error('No se pudo abrir la ventana de llamada:', error);
     showErrorNotice(i18next.t('call.startFailed'));
+  } finally {
+    beingCalled.delete(remoteUserId);
   }
+}
+
+/** Its window places it. */
+function videoCallTo(contact: Contact): CallWindowRecord {
+  return { type: 'video', ...wayIntoRoom(NO_CALL), ...languagesWith(contact) };
+}
+
+async function placeAudioCall(contact: Contact): Promise<CallWindowRecord | null> {
+  const isRinging = await callStore.getState().initiateCall({
+    calleeId: contactUserId(contact) ?? '',
+    calleeUsername: contact.username,
+    callType: 'audio',
+    ...languagesWith(contact),
+  });
+  if (!isRinging) return null;
+  const call = callStore.getState();
+  showLanguageNotice(call.languageNotice, {
+    caller: call.callerLanguage,
+    callee: call.calleeLanguage,
+  });
+  return placedCall(call);
+}
+
+function languagesWith({ preferredLanguage }: Contact) {
+  const ownLanguage = AuthStore.getState().user?.preferredLanguage;
+  return {
+    sourceLanguage: ownLanguage || 'es',
+    targetLanguage: preferredLanguage ?? '',
+    translationEnabled: languagesDiffer(ownLanguage, preferredLanguage),
+  };
 }

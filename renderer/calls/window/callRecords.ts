@@ -12,6 +12,20 @@ export function wayIntoRoom(
   };
 }
 
+/**
+ * What its own window is told of an audio call that was placed here. It listens in the languages that
+ * the service confirmed, which may not be those that were asked for.
+ */
+export function placedCall(call: CallData) {
+  return {
+    ...wayIntoRoom(call),
+    type: 'audio' as const,
+    translationEnabled: call.translationEnabled,
+    sourceLanguage: call.callerLanguage ?? '',
+    targetLanguage: call.calleeLanguage ?? '',
+  };
+}
+
 /** What its own window is told of a call that was answered here, whatever its kind. */
 export function answeredCall(call: CallData, remoteAvatarUrl: string | undefined) {
   const callerId = call.callerId ?? '';

@@ -91,6 +91,12 @@ export function isInCall({ callState, callDirection }: CallData): boolean {
   return isCalling || callState === 'connecting' || callState === 'connected';
 }
 
+/** Whether this person's call to somebody is on its way, or rings there. */
+export function isCalling(call: CallData, userId: string): boolean {
+  const isOutgoing = call.callDirection === 'outgoing' && call.calleeId === userId;
+  return isOutgoing && (call.callState === 'initiating' || call.callState === 'ringing');
+}
+
 async function place(call: CallToPlace, isWanted: () => boolean) {
   const answer = await replaceOldCall(() => callService.initiateCall(call), isWanted);
   if (!answer.success) throw new Error(answer.error);

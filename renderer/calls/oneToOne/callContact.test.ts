@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { markTokenRestored } from '../../core/session';
+import { fakeService, signInAs } from '../../core/testing';
+import type { Contact } from '../../people';
+import { callContact } from './callContact';
+import { callStore } from './callStore';
+
+const BEN = { id: 'c1', odooId: 'ben', username: 'ben', preferredLanguage: 'fr' } as Contact;
+const open = vi.fn(async () => ({ success: true }));
+let service: ReturnType<typeof fakeService>;
+
+beforeEach(() => {
+  const getData = async () => null;
+  const callWindow = { open, getData, onCallWindowClosed: () => vi.fn() };
+  vi.stubGlobal('desktopApi', { callWindow });
+  markTokenRestored();
+  signInAs('ana');
+  service = fakeService();
+  service.replies['POST /calls/initiate'] = { body: { call_session: { id: 's1' } } };
+});
+afterEach(() => {
+  callStore.getState().resetCall();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+});
+
+it.each(['audio', 'video'] as const)('calls once at a double click: %s', async (kind) => {
+  await Promise.all([callContact(BEN, kind), callContact(BEN, kind)]);
+  expect(open).toHaveBeenCalledOnce();
+});
+
+it('does nothing while an audio call to them rings', async () => {
+  await callContact(BEN, 'audio');
+  await callContact(BEN, 'audio');
+  expect([service.count('POST /calls/initiate'), open.mock.calls.length]).toEqual([1, 1]);
+  expect(callStore.getState().callState).toBe('ringing');
+});
