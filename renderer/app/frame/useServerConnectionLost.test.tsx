@@ -2,6 +2,7 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { render } from '../../core/testing';
+import { LocalDataStore } from '../startup';
 import { useServerConnectionLost } from './useServerConnectionLost';
 
 type Listener = () => void;
@@ -77,6 +78,19 @@ it('tells of a longer one, until both connections are back', async () => {
 it('waits for the first connection just as long', async () => {
   connected.calls = false;
   await open();
+  await pass(5999);
+  expect(state()).toBe('fine');
+  await pass(1);
+  expect(state()).toBe('lost');
+});
+
+it('blames no service while the data of this computer are shut', async () => {
+  connected.calls = false;
+  LocalDataStore.setState({ phase: 'shut' });
+  await open();
+  await pass(10_000);
+  expect(state()).toBe('fine');
+  await act(async () => LocalDataStore.setState({ phase: 'open' }));
   await pass(5999);
   expect(state()).toBe('fine');
   await pass(1);

@@ -88,6 +88,14 @@ it('starts anew for the next account, though the last start has not ended', asyn
   expect(messagesService.init).toHaveBeenCalledTimes(2);
 });
 
+it('starts again for who asks after it failed, as with a database that was shut', async () => {
+  vi.mocked(messagesService.init).mockRejectedValueOnce(new Error('LOCAL_DB_NOT_OPENED'));
+  await state().init();
+  expect(state().isInitialized).toBe(false);
+  await state().init();
+  expect(state().isInitialized).toBe(true);
+});
+
 it('lists each conversation once, newest first and those without a time last', () => {
   const entry = (id: string, username: string, last_message_time: number | null) => ({
     id,

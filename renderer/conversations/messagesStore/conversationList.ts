@@ -38,7 +38,10 @@ export function createConversationList(set: SetState, get: GetState): ListAction
       if (isCurrent()) set({ isInitialized: true });
     } catch (error) {
       logger.messaging.error('Error inicializando store de mensajes:', error);
-      if (isCurrent()) set({ error: 'Error al inicializar mensajería' });
+      if (!isCurrent()) return;
+      // The next who asks tries again: the database may have been shut.
+      initialisation = undefined;
+      set({ error: 'Error al inicializar mensajería' });
     }
   }
 
