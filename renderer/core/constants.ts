@@ -29,6 +29,8 @@ export const API_HTTP = `${service.protocol}//`;
 export const API_HOST = service.host;
 export const API_BASE = '/api';
 export const API_URL = API_HTTP + API_HOST + API_BASE;
+/** What the service offers to this version. */
+export const API_CONFIGURATION = `${API_HTTP}${API_HOST}/get-config-mobile?version=${VERSION}`;
 export const API_FILES_UPLOAD = '/files/upload';
 export const API_FILES_DOWNLOAD = '/files/download';
 export const RUTA_DE_RECUPERAR_CONTRASENA = '/auth/recover-password';

@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { AppConfigProvider } from '../../core/configuration';
+import { watchServiceClock } from '../../core/net';
 import {
   DialogHost,
   ErrorBoundary,
@@ -14,6 +15,7 @@ interface WindowProvidersProps extends Pick<ErrorBoundaryProps, 'onError'> {
 
 /** What the screens of every window rely on. */
 export function WindowProviders({ onError, children }: WindowProvidersProps) {
+  useEffect(watchServiceClock, []);
   return (
     <ErrorBoundary onError={onError}>
       <ThemeProvider>

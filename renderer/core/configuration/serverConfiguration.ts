@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { create } from 'zustand';
-import { ALL_LANGUAGES, API_HOST, API_HTTP, type Language, VERSION } from '../constants';
+import { ALL_LANGUAGES, API_CONFIGURATION, type Language } from '../constants';
 import { changeAppLanguage } from '../language';
 import { logger } from '../log';
 import { asRecord, timedFetch } from '../net';
@@ -57,8 +57,7 @@ export function reloadConfiguration(): Promise<void> {
 }
 
 async function fetchConfiguration(): Promise<unknown> {
-  const address = `${API_HTTP}${API_HOST}/get-config-mobile?version=${VERSION}`;
-  const response = await timedFetch(address, {
+  const response = await timedFetch(API_CONFIGURATION, {
     headers: { 'Content-Type': 'application/json' },
     credentials: 'omit',
   });

@@ -21,5 +21,6 @@ export { asRecord, safeJsonParse } from './json';
 export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';
 export { requestService, type ServiceRequest, serviceHeaders } from './requestService';
 export { retryDelay } from './retryDelay';
+export { watchServiceClock } from './serviceClockWatch';
 export { summariseErrorBody } from './summariseErrorBody';
 export { fetchFile, fetchWithTimeout, timedFetch } from './timedFetch';
