@@ -185,7 +185,8 @@ export interface Requests {
   'persistent-store:get': (key: string, mayAsk?: boolean) => BridgeResult<{ data?: unknown }>;
   'persistent-store:delete': (key: string) => BridgeResult;
   'almacen-local:borrar-de-verdad': () => BridgeResult;
-  'borrar-los-ficheros-de-la-cuenta': (userId: string) => BridgeResult;
+  /** Recordings exist nowhere else, so they only go when the person signs out here. */
+  'borrar-los-ficheros-de-la-cuenta': (userId: string, keepsRecordings?: boolean) => BridgeResult;
 
   'db-open-for-user': (userId: string) => BridgeResult;
   'db-cerrar-la-de-esta-cuenta': () => BridgeResult;

@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { cleanAccountId } from './keyFile';
+import { replaceFile } from './replaceFile';
 
 /**
  * Removes the files of an account that signed out: they are not encrypted as its database is.
@@ -15,7 +16,7 @@ export function wipeAccountFiles(
   const isPlainName = cleanAccountId(account) === account;
   const removed: string[] = [];
   const failures: string[] = [];
-  if (isPlainName) noteWipe(userData, account);
+  if (isPlainName) noteWipe(userData, account, dataFolders);
   for (const folder of isPlainName ? dataFolders : []) {
     const path = join(userData, folder, account);
     if (!existsSync(path)) continue;
@@ -36,7 +37,10 @@ export function wipeAccountFiles(
 export function finishWipes(userData: string, dataFolders: readonly string[]): void {
   for (const name of existsSync(userData) ? readdirSync(userData) : []) {
     const account = NOTE_NAME.exec(name)?.[1];
-    if (account) wipeAccountFiles(userData, dataFolders, account);
+    if (!account) continue;
+    const noted = readFileSync(join(userData, name), 'utf8').split('\n');
+    const folders = dataFolders.filter((folder) => noted.includes(folder));
+    wipeAccountFiles(userData, folders, account);
   }
 }
 
@@ -51,9 +55,11 @@ function notePath(userData: string, account: string): string {
   return join(userData, `ficheros-${cleanAccountId(account)}.por-borrar`);
 }
 
-function noteWipe(userData: string, account: string): void {
+function noteWipe(userData: string, account: string, folders: readonly string[]): void {
   try {
-    writeFileSync(notePath(userData, account), '');
+    replaceFile(notePath(userData, account), (unfinished) =>
+      writeFileSync(unfinished, folders.join('\n')),
+    );
   } catch (error) {
     // The files go all the same, and on a full disk they make room.
     console.warn('⚠️  [Sesión] No se pudo anotar el borrado:', error);

@@ -402,7 +402,8 @@ describe('the account', () => {
 });
 
 describe("the wipe of an account's files", () => {
-  const wipe = (id: string) => ask('borrar-los-ficheros-de-la-cuenta', id);
+  const wipe = (id: string, keepsRecordings?: boolean) =>
+    ask('borrar-los-ficheros-de-la-cuenta', id, keepsRecordings);
   const fileOf = (folder: string, account: string) => join(userData, folder, account, 'file');
 
   beforeEach(() => {
@@ -426,13 +427,21 @@ describe("the wipe of an account's files", () => {
     expect(await idsOf('ana_bea')).toEqual(['m1']);
   });
 
+  it('leaves recordings, which exist nowhere else, to who is only signed out', async () => {
+    const left = () => DATA_FOLDERS.filter((folder) => existsSync(fileOf(folder, 'ana')));
+    expect(await wipe('ana', true)).toEqual(DONE);
+    expect(left()).toEqual(['meeting_recordings']);
+    expect(await wipe('ana')).toEqual(DONE);
+    expect(left()).toEqual([]);
+  });
+
   it('is finished at the next start when the process was killed, unless the account is back', async () => {
     const killed = fileURLToPath(new URL('accountWipe.killed.ts', import.meta.url));
     const left = () =>
       ['ana', 'bea'].map((account) =>
         DATA_FOLDERS.map((folder) => existsSync(fileOf(folder, account))),
       );
-    const none = [false, false, false];
+    const recordings = [false, false, true];
     const all = [true, true, true];
     for (const account of ['ana', 'bea']) {
       const { signal } = spawnSync(process.execPath, [
@@ -441,6 +450,8 @@ describe("the wipe of an account's files", () => {
         killed,
         userData,
         account,
+        'media_files',
+        'translated_audio',
       ]);
       expect(signal).toBe('SIGKILL');
     }
@@ -451,7 +462,7 @@ describe("the wipe of an account's files", () => {
     await ask('db-open-for-user', 'bea');
     writeFileSync(fileOf('media_files', 'bea'), '');
     finishWipes(userData, DATA_FOLDERS);
-    expect(left()).toEqual([none, all]);
+    expect(left()).toEqual([recordings, all]);
     finishWipes(userData, DATA_FOLDERS);
     expect(readdirSync(userData).filter((name) => name.includes('ficheros'))).toEqual([]);
   });

@@ -61,9 +61,12 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
   serve(
     'borrar-los-ficheros-de-la-cuenta',
     'Error borrando los ficheros de la cuenta',
-    (userId) => {
+    (userId, keepsRecordings) => {
       checkUserId(userId);
-      const failures = wipeAccountFiles(shell.app.paths.userData, dataFolders, userId);
+      const folders = dataFolders.filter(
+        (folder) => !(keepsRecordings && folder === 'meeting_recordings'),
+      );
+      const failures = wipeAccountFiles(shell.app.paths.userData, folders, userId);
       if (failures.length > 0) throw new Refusal(failures.join(', '));
     },
   );
