@@ -12,6 +12,7 @@ import {
 import { EmptyChatPane } from './EmptyChatPane';
 import { ProtectedRoute } from './ProtectedRoute';
 import { PublicRoute } from './PublicRoute';
+import { SignUpRoute } from './SignUpRoute';
 import { VerifyEmailRoute } from './VerifyEmailRoute';
 
 /** Every screen of the main window. A fixed path wins over one with a parameter. */
@@ -19,8 +20,22 @@ export function AppRoutes() {
   return (
     <Suspense fallback={<SplashScreen />}>
       <Routes>
-        <Route path="/verifica" element={<VerifyEmailRoute />} />
-        <Route path="/bienvenida" element={<FirstRunProfileScreen />} />
+        <Route
+          path="/verifica"
+          element={
+            <SignUpRoute>
+              <VerifyEmailRoute />
+            </SignUpRoute>
+          }
+        />
+        <Route
+          path="/bienvenida"
+          element={
+            <SignUpRoute>
+              <FirstRunProfileScreen />
+            </SignUpRoute>
+          }
+        />
         <Route path="/recuperar" element={<ForgotPasswordScreen />} />
         <Route
           path="/login"

@@ -1,14 +1,16 @@
 import { type FormEvent, type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useNavigate } from 'react-router';
 import { useOfferedLanguages } from '../../core/configuration';
 import { changeAppLanguage } from '../../core/language';
 import { logger } from '../../core/log';
 import { parseLanguageCode } from '../../core/net';
-import { AuthStore, authService } from '../../core/session';
+import { AuthStore, authService, sessionSignal } from '../../core/session';
 import { Button, Input } from '../../core/ui';
+import { BackToSignIn } from './BackToSignIn';
 import { missingProfileFields, USERNAME_MAX_LENGTH, USERNAME_MIN_LENGTH } from './profileRules';
 import { ErrorLine, SignInPage } from './SignInPage';
+import { useKeptFocus } from './useKeptFocus';
+import { useNavigateWhileShown } from './useNavigateWhileShown';
 import './FirstRunProfileScreen.css';
 
 const VOICES = [
@@ -25,7 +27,7 @@ const FIELD_NAMES = {
 /** The last step of every sign-up: what an account needs before others can meet it. */
 export function FirstRunProfileScreen() {
   const { t, i18n } = useTranslation();
-  const navigate = useNavigate();
+  const navigate = useNavigateWhileShown();
   const languages = useOfferedLanguages();
   const [username, setUsername] = useState('');
   const [idioma, setIdioma] = useState<string>();
@@ -35,6 +37,7 @@ export function FirstRunProfileScreen() {
   const missingId = useId();
   const missing = missingProfileFields({ username, idioma, voz });
   const uiLanguage = parseLanguageCode(i18n.language) ?? 'en';
+  useKeptFocus(isBusy);
 
   async function submit(event: FormEvent) {
     event.preventDefault();
@@ -50,11 +53,15 @@ export function FirstRunProfileScreen() {
   }
 
   async function finishSignUp() {
+    // Somebody else may have the window before an answer comes, and must not get these settings.
+    const signal = sessionSignal();
     const naming = await authService.ponerElNombreDeUsuario(username.trim());
+    if (signal.aborted) return;
     if (!naming.success) {
       return setError(t(naming.yaEstaCogido ? 'onboarding.taken' : 'auth.errors.connection'));
     }
     const saving = await authService.updateProfile({ preferredLanguage: idioma, voiceGender: voz });
+    if (signal.aborted) return;
     if (!saving.success) {
       // Both can be changed later; the name can't wait.
       logger.auth.warn('[PrimerArranque] No se pudo guardar idioma y voz:', saving.error);
@@ -78,13 +85,18 @@ export function FirstRunProfileScreen() {
           autoCapitalize="none"
           spellCheck={false}
           autoFocus
+          disabled={isBusy}
           value={username}
           onChange={(event) => {
             setUsername(event.target.value);
             setError('');
           }}
         />
-        <Choices label={t('register.preferredLanguage')} help={t('onboarding.languageHelp')}>
+        <Choices
+          label={t('register.preferredLanguage')}
+          help={t('onboarding.languageHelp')}
+          disabled={isBusy}
+        >
           {languages.map(({ code, name }) => (
             <button
               key={code}
@@ -102,7 +114,11 @@ export function FirstRunProfileScreen() {
             </button>
           ))}
         </Choices>
-        <Choices label={t('register.voiceGender')} help={t('onboarding.voiceHelp')}>
+        <Choices
+          label={t('register.voiceGender')}
+          help={t('onboarding.voiceHelp')}
+          disabled={isBusy}
+        >
           {VOICES.map(({ voice, sign, name }) => (
             <button
               key={voice}
@@ -134,6 +150,7 @@ export function FirstRunProfileScreen() {
           </p>
         )}
       </form>
+      <BackToSignIn />
     </SignInPage>
   );
 }
@@ -142,10 +159,17 @@ function withoutEnd(text: string): string {
   return text.replace(/\s*[:：.。]$/, '');
 }
 
-function Choices(props: { label: string; help: string; children: ReactNode }) {
+interface ChoicesProps {
+  label: string;
+  help: string;
+  disabled: boolean;
+  children: ReactNode;
+}
+
+function Choices(props: ChoicesProps) {
   const id = useId();
   return (
-    <fieldset aria-describedby={id}>
+    <fieldset aria-describedby={id} disabled={props.disabled}>
       <legend>{props.label}</legend>
       <p id={id} className="first-run-help">
         {props.help}

@@ -1,9 +1,10 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
-import { authService } from '../../core/session';
+import { AuthStore, authService } from '../../core/session';
 import { Button, Input, useIsShown } from '../../core/ui';
 import { listen } from '../listen';
+import { BackToSignIn } from './BackToSignIn';
 import { emailVerifiedState } from './emailVerifiedState';
 import { SignInPage } from './SignInPage';
 
@@ -22,6 +23,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
   const [status, setStatus] = useState('');
   const [isEmailOpen, setIsEmailOpen] = useState(false);
   const [newEmail, setNewEmail] = useState('');
+  const [sentTo, setSentTo] = useState(correo);
   const [emailError, setEmailError] = useState('');
   const isShown = useIsShown();
   const isLooking = useRef(false);
@@ -32,6 +34,10 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
     try {
       const answer = await authService.validateToken();
       if (!isShown()) return undefined;
+      // Else it would never be confirmed.
+      if (!answer.valid && answer.reason === 'refused') {
+        void AuthStore.getState().laSesionYaNoVale();
+      }
       if (!answer.valid || emailVerifiedState(answer.crudo) === 'no') return false;
       alVerificarse();
       return true;
@@ -64,6 +70,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
       if (answer.success && answer.yaEstaVerificada) return alVerificarse();
       if (answer.success) {
         setStatus(t('verify.resent'));
+        if (address) setSentTo(address);
         setIsEmailOpen(false);
       } else if (answer.correoOcupado) setStatus(t('verify.emailTaken'));
       else setStatus(t(answer.dominioNoValido ? 'verify.badDomain' : 'verify.notSent'));
@@ -81,7 +88,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
   useEffect(() => repeatWhileVisible(VERIFY_POLL_MS, () => lookSilently()), []);
 
   return (
-    <SignInPage title={t('verify.title')} subtitle={t('verify.body', { email: correo })}>
+    <SignInPage title={t('verify.title')} subtitle={t('verify.body', { email: sentTo })}>
       <form className="sign-in-form" noValidate onSubmit={resend}>
         <p className="sign-in-hint">{t('verify.spam')}</p>
         <Button
@@ -98,7 +105,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
             type="email"
             autoFocus
             autoComplete="email"
-            placeholder={correo}
+            placeholder={sentTo}
             error={emailError}
             value={newEmail}
             onChange={(event) => setNewEmail(event.target.value)}
@@ -121,6 +128,7 @@ export function VerifyEmailScreen({ correo, alVerificarse }: VerifyEmailScreenPr
           {status}
         </p>
       </form>
+      <BackToSignIn />
     </SignInPage>
   );
 }

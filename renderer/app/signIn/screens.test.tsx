@@ -227,6 +227,45 @@ it('finishes the sign-up once name, language and voice are there, also when only
   expect(AuthStore.getState().isAuthenticated).toBe(true);
 });
 
+it('puts nothing into the profile of who has taken the window over meanwhile', async () => {
+  signInAs('ben');
+  let answer = (_reply: Reply) => {};
+  service.replies['POST /auth/username'] = () => new Promise((resolve) => (answer = resolve));
+  service.replies['POST /auth/login'] = { body: { token: makeToken('ana'), user: USER } };
+  await open(<FirstRunProfileScreen />);
+  await fill('ben');
+  await press('Español');
+  await press('Masculino');
+  await press('Continuar');
+  // What is changed now would be lost.
+  expect(page.container.querySelector('input:enabled, fieldset:enabled')).toBeNull();
+  await act(() => AuthStore.getState().login(USER.email, 'Segura-1234'));
+  await act(async () => answer({ body: { token: makeToken('ben') } }));
+  expect(service.count('PATCH /users/profile')).toBe(0);
+  expect(AuthStore.getState().user?.id).toBe('ana');
+});
+
+it.each([
+  ['the confirmation', <VerifyEmailScreen key="1" {...WAITING} />],
+  ['the first-run page', <FirstRunProfileScreen key="2" />],
+])('leads from %s back to the sign-in, and leaves no session behind', async (_name, screen) => {
+  signInAs('ana');
+  await open(screen);
+  await press('Volver a entrar');
+  expect(shown()).toBe('/login null');
+  await vi.waitFor(() => expect(AuthStore.getState().user).toBeNull(), PATIENCE);
+});
+
+it('names the address to which the mail went', async () => {
+  signInAs('ana');
+  service.replies['POST /auth/resend-verification'] = { body: {} };
+  await open(<VerifyEmailScreen {...WAITING} />);
+  await press('equivocado de correo');
+  await fill('anna@example.org');
+  await press('Reenviar');
+  expect(shown()).toContain('un enlace a anna@example.org');
+});
+
 it('looks for the confirmation by itself while somebody can see it', async () => {
   vi.useFakeTimers();
   const visibility = vi.spyOn(document, 'visibilityState', 'get');

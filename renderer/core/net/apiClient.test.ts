@@ -1,4 +1,5 @@
 // @vitest-environment node
+import i18next from 'i18next';
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   clearAuthToken,
@@ -46,6 +47,13 @@ function answerInTurn(...answers: ReturnType<Answer>[]): void {
   let turn = 0;
   answer = () => answers[Math.min(turn++, answers.length - 1)] ?? {};
 }
+
+it('asks for words in the language of the screens', async () => {
+  await i18next.init({ lng: 'fr' });
+  answerInTurn({});
+  await apiClient.post('/auth/login', {}, { requireAuth: false });
+  expect(service.requests[0]?.headers['accept-language']).toBe('fr');
+});
 
 describe('the session token', () => {
   it('is waited for while the window gets back its session', async () => {

@@ -125,6 +125,8 @@ async function send(call: Call): Promise<{ status: number; data: unknown }> {
   const { address, method, token, timeoutMs, keepalive } = call;
   const headers = new Headers(call.headers);
   if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json');
+  // What the service says to the person; the engine would ask for its own language.
+  if (i18next.language) headers.set('Accept-Language', i18next.language);
   if (token) headers.set('Authorization', `Bearer ${token}`);
   const body = call.body ? JSON.stringify(call.body) : undefined;
   const response = await timedFetch(address, { method, headers, body, keepalive }, timeoutMs);

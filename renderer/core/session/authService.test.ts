@@ -2,7 +2,9 @@ import i18next from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { i18nReady } from '../language';
 import { noticeStore } from '../notices';
+import type { Reply } from '../testing';
 import { authService } from './authService';
+import { announceClosedSessions } from './closedSessions';
 import { ANA, fakeSurroundings } from './fakeSurroundings';
 import { getAuthToken, markTokenRestored, setAuthToken } from './tokenSlot';
 
@@ -54,8 +56,8 @@ describe('a refused sign-in', () => {
   it('leaves the person before untouched', async () => {
     setAuthToken('token-of-ben');
     localStorage.setItem('@user_language', 'en');
-    around.replies['POST /auth/login'] = { status: 401, body: { error: 'BAD_CREDENTIALS' } };
-    expect(await authService.login(ana)).toEqual({ success: false, error: 'BAD_CREDENTIALS' });
+    around.replies['POST /auth/login'] = { status: 401, body: { message: 'Not right.' } };
+    expect(await authService.login(ana)).toEqual({ success: false, error: 'Not right.' });
     expect([getAuthToken(), localStorage.getItem('@user_language')]).toEqual([
       'token-of-ben',
       'en',
@@ -75,15 +77,34 @@ describe('a refused sign-in', () => {
     expect(await authService.login(ana)).toEqual({ success: false, error });
   });
 
-  it('says that there is no connection, in words for people', async () => {
-    vi.useFakeTimers();
-    around.replies['POST /auth/login'] = 'no answer';
-    const attempt = authService.login(ana);
-    await vi.runAllTimersAsync();
-    const error = 'No se ha podido conectar. Inténtalo otra vez.';
-    expect(await attempt).toEqual({ success: false, error });
-    vi.useRealTimers();
+  it.each<[Reply, string]>([
+    ['no answer', 'No se ha podido conectar. Inténtalo otra vez.'],
+    [{ status: 503, body: { error: 'DOWN' } }, 'No se ha podido conectar. Inténtalo otra vez.'],
+    [{ status: 401, body: { error: 'INVALID_CREDENTIALS' } }, 'No se ha podido iniciar sesión'],
+    [{ status: 403 }, 'No se ha podido iniciar sesión'],
+  ])('with %j is told at once, in words for people', async (reply, error) => {
+    around.replies['POST /auth/login'] = reply;
+    expect(await authService.login(ana)).toEqual({ success: false, error });
+    expect(around.requests.length).toBe(1);
   });
+});
+
+it('takes up a sign-up whose answer got lost, and no account of somebody else', async () => {
+  const consents = {
+    accept_terms: true,
+    accept_privacy: true,
+    accept_error_reports: true,
+    accept_marketing: false,
+  };
+  const register = () => authService.register({ ...ana, ...consents });
+  const taken = { status: 409, body: { error: 'EMAIL_TAKEN', message: 'It is taken.' } };
+  around.replies['POST /auth/login'] = { body: { token: 'new', user: ANA } };
+  around.replies['POST /auth/register'] = taken;
+  expect(await register()).toEqual({ success: false, error: 'It is taken.' });
+  around.replies['POST /auth/register'] = 'no answer';
+  await register();
+  around.replies['POST /auth/register'] = taken;
+  expect(await register()).toMatchObject({ success: true, user: { id: 'ana' } });
 });
 
 it.each([
@@ -91,9 +112,8 @@ it.each([
   [[{ device_name: ' Móvil ' }], 'Se ha cerrado la sesión de Móvil:'],
   [[{ device_name: '  ' }], 'Se ha cerrado la sesión más antigua:'],
   [[{ device_name: 'Móvil' }, {}], 'Se han cerrado 2 sesiones antiguas:'],
-])('tells which sessions a sign-in closed: %j', async (closed_sessions, text) => {
-  around.replies['POST /auth/login'] = { body: { token: 'new', user: ANA, closed_sessions } };
-  await authService.login(ana);
+])('tells which sessions a sign-in closed: %j', (list, text) => {
+  announceClosedSessions(list);
   const notice = noticeStore.getState().aviso;
   if (text) expect(notice?.mensaje).toContain(text);
   else expect(notice).toBeNull();

@@ -4,23 +4,23 @@ import {
   RUTA_DE_REENVIAR_VERIFICACION,
   USER_DATA_KEY,
 } from '../constants';
-import { desktopApi, hasDesktop } from '../desktop';
 import { parseStoredJson } from '../helpers';
 import { currentUiLanguage } from '../language';
 import { logger } from '../log';
 import { type ApiResult, apiClient, asRecord, hasAnswer, parseLanguageCode } from '../net';
-import { clearUserData, storage } from '../storage';
-import { announceClosedSessions } from './closedSessions';
+import { clearUserData, getUserLanguage, LANGUAGE_KEY, storage } from '../storage';
 import { getDeviceId, getDeviceName } from './device';
 import { isTooManyRequests, retryAfterSeconds } from './rateLimit';
+import { sessionSignal } from './sessionSignal';
 import {
   type ConsentName,
   type Consents,
   isConsentRequired,
+  isSignUpComplete,
   missingConsents,
   type SignUpNeeds,
 } from './signUpSteps';
-import { getAuthToken } from './tokenSlot';
+import { getAuthToken, setAuthToken } from './tokenSlot';
 import { TokenStore } from './tokenStore';
 import { toUserRecord, type UserRecord } from './userRecord';
 
@@ -48,11 +48,21 @@ interface Refused {
   error?: string;
 }
 
-type LoginResult = { success: true; user: UserRecord; faltaPorHacer?: SignUpNeeds } | Refused;
+interface Accepted {
+  success: true;
+  user: UserRecord;
+}
+
+interface SignedIn extends Accepted {
+  /** Sessions that the service closed for this one, as it tells them. */
+  sesionesCerradas?: unknown;
+}
+
+type LoginResult = (SignedIn & { faltaPorHacer?: SignUpNeeds }) | Refused;
 
 type RegisterResult = LoginResult & { casillasQueFaltan?: ConsentName[] };
 
-type GoogleResult = ({ success: true; user: UserRecord; creada: boolean } | Refused) & {
+type GoogleResult = ((SignedIn & { creada: boolean }) | Refused) & {
   consentimientosQueFaltan?: ConsentName[];
 };
 
@@ -68,21 +78,46 @@ type Validation =
 const WITHOUT_SESSION = { requireAuth: false, on401: 'resource' } as const;
 /** The person looks at a splash until these are answered or given up, so there is one try. */
 const WAITED_FOR = { timeout: 8_000, retry: false } as const;
+/** Here they look at a button that turns. */
+const SIGNING_IN = { ...WITHOUT_SESSION, timeout: 15_000, retry: false } as const;
 
-/** The account at the service, and what a session leaves on this computer. Keeps no state itself. */
+const FAILURES = {
+  entrar: 'auth.errors.loginFailed',
+  registrarse: 'auth.errors.registerFailed',
+} as const;
+
+/** What came too late: the window is somebody else's, or nobody's. */
+const TOO_LATE: Refused = { success: false };
+
+/** The account at the service, and what a session leaves on this computer. */
 class AuthService {
+  /** The address of a sign-up without an answer: the account may have been made all the same. */
+  private unansweredSignUp: string | undefined;
+  /** Raised by each change of the profile. */
+  private profileVersion = 0;
+
   async login({ email, password }: Credentials): Promise<LoginResult> {
+    const signal = sessionSignal();
     logger.auth.log('Iniciando sesión...');
     const body = { email, password, ...(await thisDevice()) };
-    const answer = await apiClient.post('/auth/login', body, WITHOUT_SESSION);
+    const answer = await apiClient.post('/auth/login', body, SIGNING_IN);
+    if (signal.aborted) return TOO_LATE;
     if (!answer.success || !answer.data) return this.refusal(answer, 'entrar');
     return this.accept(answer.data, { limpiarLoAnterior: true });
   }
 
   async register(fields: Registration): Promise<RegisterResult> {
+    const signal = sessionSignal();
     logger.auth.log('Creando la cuenta...');
     const body = { ...fields, ...(await thisDevice()) };
-    const answer = await apiClient.post('/auth/register', body, WITHOUT_SESSION);
+    const answer = await apiClient.post('/auth/register', body, SIGNING_IN);
+    if (signal.aborted) return TOO_LATE;
+    const { email, password } = fields;
+    if (isEmailTaken(answer) && email === this.unansweredSignUp) {
+      const login = await this.login({ email, password });
+      if (login.success) return login;
+    }
+    this.unansweredSignUp = isUnanswered(answer) ? email : undefined;
     if (answer.success && answer.data) {
       return this.accept(answer.data, { limpiarLoAnterior: false });
     }
@@ -98,6 +133,7 @@ class AuthService {
   }
 
   async entrarConGoogle(idToken: string, consents?: Consents): Promise<GoogleResult> {
+    const signal = sessionSignal();
     logger.auth.log('Entrando con Google...');
     const answer = await apiClient.post(
       '/auth/google',
@@ -111,8 +147,9 @@ class AuthService {
           accept_error_reports: true,
         }),
       },
-      WITHOUT_SESSION,
+      SIGNING_IN,
     );
+    if (signal.aborted) return TOO_LATE;
     const body = asRecord(answer.data);
     if (!answer.success) {
       if (wantsConsents(answer)) return consentsRequired(missingConsents(body));
@@ -127,25 +164,31 @@ class AuthService {
       logger.auth.error('Google: respuesta de éxito sin token');
       return { success: false, error: 'sin_token' };
     }
-    this.clearLocalData();
-    TokenStore.save(token);
-    announceClosedSessions(payload.closed_sessions);
-    const validation = await this.validateToken();
-    if (!validation.valid) {
-      logger.auth.error('Google: no se pudo leer el usuario:', validation.reason);
-      this.clearLocalData();
+    // The token is only kept together with the person whose it is.
+    const headers = { Authorization: `Bearer ${token}` };
+    const validation = await apiClient.post('/auth/validate-token', {}, { ...SIGNING_IN, headers });
+    if (signal.aborted) return TOO_LATE;
+    const user = asRecord(asRecord(validation.data).user);
+    if (!validation.success || !user.id) {
+      logger.auth.error('Google: no se pudo leer el usuario:', validation.error);
       return { success: false, error: 'sin_usuario' };
     }
+    const creada = payload.created === true || !toUserRecord(user).voiceGender;
+    this.clearLocalData({ keepsLanguage: creada });
+    TokenStore.save(token);
     return {
       success: true,
-      user: validation.user,
-      creada: payload.created === true,
+      user: this.keepUser(user),
+      creada,
+      sesionesCerradas: payload.closed_sessions,
       consentimientosQueFaltan: missing,
     };
   }
 
   async ponerElNombreDeUsuario(name: string) {
+    const signal = sessionSignal();
     const answer = await apiClient.post('/auth/username', { username: name.trim() });
+    if (signal.aborted) return { ...TOO_LATE, yaEstaCogido: false } as const;
     const { error, token } = asRecord(answer.data);
     if (!answer.success) {
       const yaEstaCogido = answer.status === 409 || error === 'USERNAME_TAKEN';
@@ -168,7 +211,7 @@ class AuthService {
         ...(already_verified === true && { yaEstaVerificada: true }),
       } as const;
     }
-    const correoOcupado = answer.status === 409 || error === 'EMAIL_TAKEN';
+    const correoOcupado = isEmailTaken(answer);
     const dominioNoValido = error === 'BAD_EMAIL_DOMAIN';
     if (!correoOcupado && !dominioNoValido) {
       logger.auth.error('No se pudo reenviar la verificación:', answer.error);
@@ -192,16 +235,20 @@ class AuthService {
   async validateToken(timeout: number = WAITED_FOR.timeout): Promise<Validation> {
     const token = getAuthToken();
     if (!token) return { valid: false, reason: 'no-token' };
+    const signal = sessionSignal();
+    const { profileVersion } = this;
     const answer = await apiClient.post('/auth/validate-token', {}, { ...WAITED_FOR, timeout });
-    // Somebody may have signed out or in during the wait: the answer is not about them.
-    if (getAuthToken() !== token) return this.validateToken(timeout);
+    // Somebody may have signed out or in during the wait, or changed their profile.
+    const isStillTrue = getAuthToken() === token && profileVersion === this.profileVersion;
+    if (!isStillTrue) return this.validateToken(timeout);
+    if (signal.aborted) return { valid: false, reason: 'no-token' };
     if (answer.status === 401 || answer.status === 403) return { valid: false, reason: 'refused' };
     const crudo = asRecord(asRecord(answer.data).user);
     if (!answer.success || !crudo.id) return { valid: false, reason: 'no-answer' };
     return { valid: true, user: this.keepUser(crudo), crudo };
   }
 
-  async updateProfile(changes: ProfileChanges): Promise<LoginResult> {
+  async updateProfile(changes: ProfileChanges): Promise<Accepted | Refused> {
     const body = {
       preferred_language: changes.preferredLanguage,
       voice_gender: changes.voiceGender,
@@ -211,12 +258,19 @@ class AuthService {
       logger.auth.warn('No hay nada que cambiar en el perfil');
       return { success: false, error: 'sin_cambios' };
     }
+    const signal = sessionSignal();
     const answer = await apiClient.patch('/users/profile', body);
-    const { user } = asRecord(answer.data);
     // After a sign-out during the wait, nothing of the person may come back.
-    const isStillHere = this.getCurrentUser()?.id === toUserRecord(user).id;
-    if (!answer.success || !isStillHere) return { success: false, error: answer.error };
+    if (signal.aborted) return TOO_LATE;
+    const { user } = asRecord(answer.data);
+    if (!answer.success || !user) return { success: false, error: answer.error };
+    this.noteProfileChange();
     return { success: true, user: this.keepUser(user) };
+  }
+
+  /** Answers to what was asked about the profile before this are out of date. */
+  noteProfileChange(): void {
+    this.profileVersion += 1;
   }
 
   async checkUsername(name: string): Promise<{ available: boolean }> {
@@ -228,13 +282,18 @@ class AuthService {
   /** Whatever the service says, nothing of the person's session stays on this computer. */
   async logout(): Promise<void> {
     logger.auth.log('Cerrando sesión...');
-    const id = this.getCurrentUser()?.id;
     // A token that is refused here has already been refused: that must not sign out once more.
     const options = { ...WAITED_FOR, on401: 'resource' } as const;
     await apiClient.post('/auth/logout', { device_id: getDeviceId() }, options);
-    this.clearLocalData();
-    if (id) deleteFilesOf(id);
+    this.clearLocalData({ keepsLanguage: true });
     logger.auth.log('Sesión cerrada');
+  }
+
+  /** Leaves the window its token, without which the service can't be told of the sign-out. */
+  forgetStoredSession(): void {
+    const token = getAuthToken();
+    this.clearLocalData({ keepsLanguage: true });
+    setAuthToken(token);
   }
 
   getCurrentUser(): UserRecord | null {
@@ -257,41 +316,45 @@ class AuthService {
     return { isValid: true };
   }
 
-  clearLocalData(): void {
+  /** The screens outside a session go on in the language of the last one, and a session brings its own. */
+  clearLocalData({ keepsLanguage = false } = {}): void {
     logger.auth.log('Limpiando los datos locales...');
+    const language = getUserLanguage();
     TokenStore.clear();
     clearUserData();
     storage.removeItem(USER_DATA_KEY);
+    if (keepsLanguage && language) storage.setItem(LANGUAGE_KEY, language);
     logger.auth.log('✅ Datos locales limpiados');
   }
 
   /** Throws, with a text for the person, when the answer brings no token. */
   guardarLaSesion(answer: unknown, { limpiarLoAnterior }: { limpiarLoAnterior: boolean }) {
     const { token, user } = asRecord(answer);
+    const { needs } = asRecord(user);
     if (typeof token !== 'string' || !token) {
       logger.auth.error('La respuesta de autenticación no trae token: no se guarda la sesión');
       throw new Error(i18next.t('auth.errors.loginFailed'));
     }
-    if (limpiarLoAnterior) this.clearLocalData();
+    if (limpiarLoAnterior) this.clearLocalData({ keepsLanguage: !isSignUpComplete(needs) });
     TokenStore.save(token);
     return this.keepUser(user);
   }
 
   private accept(body: unknown, options: { limpiarLoAnterior: boolean }): LoginResult {
     const user = this.guardarLaSesion(body, options);
-    const { closed_sessions, user: crudo } = asRecord(body);
-    announceClosedSessions(closed_sessions);
+    const { closed_sessions: sesionesCerradas, user: crudo } = asRecord(body);
     const { needs } = asRecord(crudo);
-    return { success: true, user, faltaPorHacer: needs ? asRecord(needs) : undefined };
+    const faltaPorHacer = needs ? asRecord(needs) : undefined;
+    return { success: true, user, faltaPorHacer, sesionesCerradas };
   }
 
-  private refusal(answer: ApiResult, deed: string): Refused {
+  private refusal(answer: ApiResult, deed: keyof typeof FAILURES): Refused {
     const { status, data, error } = answer;
     if (!isTooManyRequests(status)) {
       logger.auth.error(`No se pudo ${deed}:`, error);
-      if (hasAnswer(answer)) return { success: false, error };
-      // The engine's own words for it say nothing to people.
-      return { success: false, error: i18next.t('auth.errors.connection') };
+      if (isUnanswered(answer))
+        return { success: false, error: i18next.t('auth.errors.connection') };
+      return { success: false, error: wordsOf(data) ?? i18next.t(FAILURES[deed]) };
     }
     const seconds = retryAfterSeconds(data);
     logger.auth.warn(`Freno de intentos al ${deed}: ${seconds}s`);
@@ -311,6 +374,23 @@ async function thisDevice() {
   return { deviceId: getDeviceId(), deviceName: (await getDeviceName()) ?? undefined };
 }
 
+/** An error of the service, or of something on the way to it, tells nothing about what was asked. */
+function isUnanswered(answer: ApiResult): boolean {
+  return !hasAnswer(answer) || answer.status >= 500;
+}
+
+/** What the service says to the person, and not its codes. */
+function wordsOf(refusal: unknown): string | undefined {
+  const { message, error } = asRecord(refusal);
+  return [message, error].find(
+    (text): text is string => typeof text === 'string' && /[^\w-]/.test(text.trim()),
+  );
+}
+
+function isEmailTaken({ status, data }: ApiResult): boolean {
+  return status === 409 || asRecord(data).error === 'EMAIL_TAKEN';
+}
+
 function wantsConsents({ data, error }: ApiResult): boolean {
   return isConsentRequired(data) || error === 'CONSENT_REQUIRED';
 }
@@ -322,15 +402,4 @@ function consentsRequired(missing: ConsentName[]): GoogleResult {
     error: 'CONSENT_REQUIRED',
     consentimientosQueFaltan: missing.length > 0 ? missing : ['terms', 'privacy'],
   };
-}
-
-async function deleteFilesOf(userId: string): Promise<void> {
-  if (!hasDesktop()) return;
-  try {
-    const answer = await desktopApi.borrarLosFicherosDeLaCuenta(userId);
-    if (!answer.success) throw new Error(answer.error);
-    logger.auth.log('[Sesión] Ficheros de la cuenta borrados del disco');
-  } catch (error) {
-    logger.auth.error('[Sesión] No se pudieron borrar los ficheros:', error);
-  }
 }

@@ -96,7 +96,7 @@ describe('signing in', () => {
   });
 
   it.each([
-    ['the service says no', { status: 401, body: { message: 'Wrong' } }, 'Wrong'],
+    ['the service says no', { status: 401, body: { message: 'Not right.' } }, 'Not right.'],
     [
       'there is no token in the answer',
       { body: { user: ANA } },
@@ -129,6 +129,69 @@ describe('signing in', () => {
     around.replies['POST /auth/validate-token'] = { body: { user } };
     expect(await state().entrarConGoogle('identity')).toEqual({ ok: true, creada });
     expect(state()).toMatchObject({ isAuthenticated: !creada, entroConGoogle: true });
+
+    const unfinished = { ...BEN, needs: { username: true } };
+    around.replies['POST /auth/login'] = { body: { token: 'next', user: unfinished } };
+    await state().login('ben@example.org', 'secret');
+    expect(state().entroConGoogle).toBe(false);
+  });
+
+  it('happens once at a time: the last to begin has the window, with token and name', async () => {
+    const { state, authService, getAuthToken } = await openWindow();
+    around.replies['POST /auth/google'] = { body: { token: 'token-of-ben' } };
+    around.replies['POST /auth/validate-token'] = slow({ body: { user: BEN } });
+    around.replies['POST /auth/username'] = slow({ body: { token: 'renewed-token-of-ben' } });
+    around.replies['POST /auth/login'] = { body: { token: 'token-of-ana', user: ANA } };
+    const late = [state().entrarConGoogle('ben'), authService.ponerElNombreDeUsuario('ben')];
+    await vi.advanceTimersByTimeAsync(1);
+    expect(getAuthToken()).toBeNull();
+    expect(await state().login('ana@example.org', 'secret')).toBe(true);
+    await vi.advanceTimersByTimeAsync(SLOW_MS);
+    expect(await Promise.all(late)).toMatchObject([{ ok: false }, { success: false }]);
+    expect([getAuthToken(), authService.getCurrentUser()?.id, state().user?.id]).toEqual([
+      'token-of-ana',
+      'ana',
+      'ana',
+    ]);
+  });
+});
+
+describe('the profile', () => {
+  beforeEach(() => around.leaveSession({ ...ANA, preferredLanguage: 'es' } as typeof ANA));
+
+  it('takes the screens along when its language changes on another device', async () => {
+    const { state } = await openWindow();
+    await i18next.changeLanguage('es');
+    around.replies['POST /auth/validate-token'] = { body: { user: ANA } };
+    await state().refreshOwnProfile();
+    await vi.waitFor(() => expect(i18next.language).toBe('en'));
+
+    // The person has chosen another one for the screens of this computer.
+    await i18next.changeLanguage('fr');
+    around.replies['POST /auth/validate-token'] = { body: { user: { ...BEN, id: 'ana' } } };
+    await state().refreshOwnProfile();
+    expect([state().user?.preferredLanguage, i18next.language]).toEqual(['es', 'fr']);
+  });
+
+  it('is not put back by an answer from before a change', async () => {
+    const { state, authService } = await openWindow();
+    const profile = { ...ANA, preferred_language: 'es' };
+    around.replies['POST /auth/validate-token'] = () => {
+      const body = { user: { ...profile } };
+      return slow({ body })();
+    };
+    around.replies['PATCH /users/profile'] = () => {
+      profile.preferred_language = 'de';
+      return { body: { user: profile } };
+    };
+    const refreshed = state().refreshOwnProfile();
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await state().updateProfile({ preferredLanguage: 'de' })).toBe(true);
+    await vi.advanceTimersByTimeAsync(SLOW_MS);
+    expect(authService.getCurrentUser()?.preferredLanguage).toBe('de');
+    await vi.advanceTimersByTimeAsync(SLOW_MS);
+    await refreshed;
+    expect(state().user?.preferredLanguage).toBe('de');
   });
 });
 
@@ -231,17 +294,53 @@ describe('signing out', () => {
       call: 'POST /auth/logout',
       authorization: 'Bearer token-of-ana',
     });
-    expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenCalledWith('ana');
+    expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenLastCalledWith('ana', false);
     expect(state()).toMatchObject({ user: null, isAuthenticated: false, isLoading: false });
     expect(getAuthToken()).toBeNull();
-    expect(purge).toHaveBeenCalledTimes(2);
+    expect(purge).toHaveBeenCalledTimes(3);
     expect(purged).not.toContain(USER_DATA_KEY);
     await vi.advanceTimersByTimeAsync(300);
     expect(around.stored).toEqual(new Map([['tavio.rastro.purgado.v1', true]]));
-    expect([USER_DATA_KEY, '@user_language'].map((key) => localStorage.getItem(key))).toEqual([
-      null,
-      null,
-    ]);
+    expect(localStorage.getItem(USER_DATA_KEY)).toBeNull();
+  });
+
+  it('leaves the sign-in in its language, and the next person has their own', async () => {
+    const { state } = await openWindow();
+    localStorage.setItem('@user_language', 'en');
+    await state().logout();
+    await openWindow();
+    expect(i18next.language).toBe('en');
+    around.replies['POST /auth/login'] = { body: { token: 'token-of-ben', user: BEN } };
+    expect(await state().login('ben@example.org', 'secret')).toBe(true);
+    expect(i18next.language).toBe('es');
+  });
+
+  it('is final at once, although the service is only told later', async () => {
+    const { state } = await openWindow();
+    around.replies['POST /auth/logout'] = slow({});
+    const signedOut = state().logout();
+    await vi.advanceTimersByTimeAsync(SLOW_MS / 2);
+    expect(around.requests.at(-1)?.authorization).toBe('Bearer token-of-ana');
+    expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenCalledOnce();
+    // The person quits, and comes back.
+    const { state: next, getAuthToken } = await openWindow();
+    expect([next().isAuthenticated, next().user, getAuthToken()]).toEqual([false, null, null]);
+    await vi.advanceTimersByTimeAsync(SLOW_MS / 2);
+    await signedOut;
+  });
+
+  it('takes the recordings along only when the person wants it', async () => {
+    const { state } = await openWindow();
+    const wipe = around.desktop.borrarLosFicherosDeLaCuenta;
+    await state().laSesionYaNoVale();
+    expect(wipe).toHaveBeenLastCalledWith('ana', true);
+    around.leaveSession(ANA);
+    const { state: next } = await openWindow();
+    // "Close all sessions" ends this one, too, before its answer is here.
+    const refused = next().laSesionYaNoVale();
+    await Promise.all([refused, next().logout()]);
+    expect(wipe).toHaveBeenLastCalledWith('ana', false);
+    expect(next().error).toBeNull();
   });
 
   it('happens once when the service refuses the token, also that of the sign-out', async () => {

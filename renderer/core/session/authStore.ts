@@ -1,13 +1,16 @@
 import i18next from 'i18next';
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
-import { changeAppLanguage } from '../language';
+import { changeAppLanguage, currentUiLanguage } from '../language';
 import { logger } from '../log';
+import { parseLanguageCode } from '../net';
 import { callSocketService } from '../sockets';
 import { getUserLanguage } from '../storage';
 import { authService, type ProfileChanges } from './authService';
+import { announceClosedSessions } from './closedSessions';
 import { DesktopStorage } from './desktopStorage';
-import { runSignOutSteps } from './signOutSteps';
+import { renewSessionSignal, sessionSignal } from './sessionSignal';
+import { type Ending, runSignOutSteps } from './signOutSteps';
 import { type ConsentName, type Consents, isSignUpComplete, type SignUpNeeds } from './signUpSteps';
 import type { UserRecord } from './userRecord';
 import { waitUntil } from './waitUntil';
@@ -68,7 +71,7 @@ const SIGNED_OUT: SessionState = {
   faltaPorHacer: null,
 };
 
-let signingOut: Promise<void> | undefined;
+let signingOut: (Ending & { end: Promise<void> }) | undefined;
 let validation: Promise<boolean> | undefined;
 /** `isLoading` takes the screens away: once there are some, a look at the session leaves them. */
 let isSessionKnown = false;
@@ -81,20 +84,22 @@ export const AuthStore = create<AuthState>()(
       _hasHydrated: false,
 
       async login(email, password) {
-        await begin();
+        const signal = await begin();
         try {
           const result = await authService.login({ email, password });
+          if (signal.aborted) return false;
           if (!result.success) {
             const error = result.error || i18next.t('auth.errors.loginFailed');
             set({ isLoading: false, error });
             return false;
           }
-          const { user, faltaPorHacer } = result;
+          const { user, faltaPorHacer, sesionesCerradas } = result;
           if (isSignUpComplete(faltaPorHacer)) {
-            await enter({ user, entroConGoogle: false });
+            await enter({ user, entroConGoogle: false }, sesionesCerradas);
             logger.auth.log('✅ Login exitoso - isAuthenticated:', get().isAuthenticated);
           } else {
-            set({ user, faltaPorHacer, isLoading: false });
+            set({ user, faltaPorHacer, isLoading: false, entroConGoogle: false });
+            announceClosedSessions(sesionesCerradas);
             logger.auth.log('Alta a medias. Falta:', faltaPorHacer);
           }
           return true;
@@ -105,7 +110,7 @@ export const AuthStore = create<AuthState>()(
       },
 
       async register(email, password, consents) {
-        await begin();
+        const signal = await begin();
         set({ casillasQueFaltan: [], faltaPorHacer: null });
         try {
           const result = await authService.register({
@@ -117,9 +122,11 @@ export const AuthStore = create<AuthState>()(
             accept_error_reports: true,
             accept_marketing: consents.aceptaMarketing,
           });
+          if (signal.aborted) return false;
           if (result.success) {
-            const { user, faltaPorHacer = null } = result;
-            set({ user, faltaPorHacer, isLoading: false });
+            const { user, faltaPorHacer = null, sesionesCerradas } = result;
+            set({ user, faltaPorHacer, isLoading: false, entroConGoogle: false });
+            announceClosedSessions(sesionesCerradas);
             logger.auth.log('Cuenta creada. Falta:', faltaPorHacer);
             return true;
           }
@@ -137,60 +144,58 @@ export const AuthStore = create<AuthState>()(
       },
 
       async terminarElAlta() {
+        const signal = sessionSignal();
         const answer = await authService.validateToken();
         // Signed out meanwhile: the window would count as signed in, with nobody in it.
-        if (!answer.valid && answer.reason === 'no-token') return;
-        if (answer.valid) set({ user: answer.user });
-        else logger.auth.warn('No se pudo releer el usuario al terminar el alta:', answer.reason);
-        await enter({});
+        if (signal.aborted || (!answer.valid && answer.reason === 'no-token')) return;
+        if (!answer.valid) {
+          logger.auth.warn('No se pudo releer el usuario al terminar el alta:', answer.reason);
+        }
+        await enter(answer.valid ? { user: answer.user } : {});
         logger.auth.log('Alta terminada');
       },
 
       async entrarConGoogle(idToken, consents) {
-        await begin();
+        const signal = await begin();
         try {
           const result = await authService.entrarConGoogle(idToken, consents);
+          if (signal.aborted) return { ok: false };
           if (!result.success) {
             set({ isLoading: false });
             const { error, consentimientosQueFaltan: casillasQueFaltan } = result;
             return { ok: false, error, casillasQueFaltan };
           }
-          const { user, creada } = result;
-          if (creada || !user.voiceGender) {
+          const { user, creada, sesionesCerradas } = result;
+          if (creada) {
             const faltaPorHacer = { username: true };
             set({ user, faltaPorHacer, isLoading: false, entroConGoogle: true });
-            return { ok: true, creada: true };
-          }
-          await enter({ user, entroConGoogle: true });
-          return { ok: true, creada: false };
+            announceClosedSessions(sesionesCerradas);
+          } else await enter({ user, entroConGoogle: true }, sesionesCerradas);
+          return { ok: true, creada };
         } catch (error) {
           return { ok: false, error: breakOff(error) };
         }
       },
 
-      logout() {
-        signingOut ??= signOut().finally(() => {
-          signingOut = undefined;
-        });
-        return signingOut;
-      },
+      logout: () => signOut({ isOwnWish: true }).end,
 
       async laSesionYaNoVale() {
         // Several requests are refused at once, and during a sign-out the token ends anyway.
-        if (signingOut) return signingOut;
-        if (!get().isAuthenticated) return;
+        if (signingOut) return signingOut.end;
+        if (!get().user) return;
         logger.auth.warn('[Auth] El servidor ya no acepta el testigo: se cierra la sesión');
-        await get().logout();
-        set({ error: i18next.t('auth.sesionAnulada') });
+        const ending = signOut({ isOwnWish: false });
+        await ending.end;
+        if (!ending.isOwnWish) set({ error: i18next.t('auth.sesionAnulada') });
       },
 
       async refreshOwnProfile() {
-        if (!get().isAuthenticated) return;
+        if (!get().isAuthenticated || signingOut) return;
         const answer = await authService.validateToken();
         const { user } = get();
         if (!answer.valid) {
           logger.auth.debug('[AuthStore] No se pudo releer el perfil propio:', answer.reason);
-        } else if (!user || user.id === answer.user.id) set({ user: answer.user });
+        } else if (!user || user.id === answer.user.id) takeProfile(answer.user);
       },
 
       validateSession() {
@@ -206,12 +211,16 @@ export const AuthStore = create<AuthState>()(
         set({ error: null });
         const result = await authService.updateProfile(changes);
         if (!sameAccount(accountId, currentAccountId())) return false;
-        set(result.success ? { user: result.user } : { error: result.error ?? null });
+        if (result.success) takeProfile(result.user);
+        else set({ error: result.error ?? null });
         return result.success;
       },
 
       checkUsername: (name) => authService.checkUsername(name),
-      setUser: (user) => set({ user, isAuthenticated: user !== null }),
+      setUser(user) {
+        authService.noteProfileChange();
+        set({ user, isAuthenticated: user !== null });
+      },
       clearError: () => set({ error: null }),
       setHasHydrated(hasHydrated) {
         set({ _hasHydrated: hasHydrated });
@@ -221,11 +230,11 @@ export const AuthStore = create<AuthState>()(
     {
       name: STORED_AS,
       storage: createJSONStorage(() => DesktopStorage),
-      partialize: ({ user, isAuthenticated, entroConGoogle }) => ({
-        user,
-        isAuthenticated,
-        entroConGoogle,
-      }),
+      partialize(state) {
+        // Written at each change: who quits during a sign-out must not be back at the next start.
+        const { user, isAuthenticated, entroConGoogle } = signingOut ? SIGNED_OUT : state;
+        return { user, isAuthenticated, entroConGoogle };
+      },
       skipHydration: true,
       onRehydrateStorage: (state) => (_restored, error) => {
         if (error) logger.auth.error('❌ [AuthStore] Error en hidratación:', error);
@@ -250,20 +259,23 @@ export function sameAccount(a: string | null | undefined, b: string | null | und
   return (a ?? null) === (b ?? null);
 }
 
-async function begin(): Promise<void> {
+/** The only sign-in, or sign-up, from now on. */
+async function begin(): Promise<AbortSignal> {
   // Its last steps would take the new session with them.
-  await signingOut;
+  await signingOut?.end;
   set({ isLoading: true, error: null });
+  return renewSessionSignal();
 }
 
 /** The last step of every way in. */
-async function enter(state: Partial<AuthState>): Promise<void> {
+async function enter(state: Partial<AuthState>, closedSessions?: unknown): Promise<void> {
   isSessionKnown = true;
   if (state.user && get().isAuthenticated) leaveOtherAccount(state.user);
   set({ ...state, isAuthenticated: true, faltaPorHacer: null, isLoading: false });
   const { user } = get();
   // The settings of the person before are gone, the language of the screens among them.
   if (user && getUserLanguage() === null) await changeAppLanguage(user.preferredLanguage);
+  announceClosedSessions(closedSessions);
   await goOnline();
 }
 
@@ -274,9 +286,26 @@ function breakOff(error: unknown): string {
   return text;
 }
 
-async function signOut(): Promise<void> {
+/** One at a time; that the person wants it counts also when the service was first. */
+function signOut({ isOwnWish }: Pick<Ending, 'isOwnWish'>): Ending & { end: Promise<void> } {
+  if (signingOut) signingOut.isOwnWish ||= isOwnWish;
+  else {
+    const ending = { accountId: currentAccountId(), isOwnWish, end: Promise.resolve() };
+    signingOut = ending;
+    ending.end = endSession(ending).finally(() => {
+      signingOut = undefined;
+    });
+  }
+  return signingOut;
+}
+
+async function endSession(ending: Ending): Promise<void> {
+  renewSessionSignal();
+  // At once: the person may quit before the service has been told.
+  authService.forgetStoredSession();
+  void DesktopStorage.removeItem(STORED_AS);
   set({ isLoading: true });
-  await runSignOutSteps();
+  await runSignOutSteps(ending);
   isSessionKnown = false;
   set(SIGNED_OUT);
   await DesktopStorage.removeItem(STORED_AS);
@@ -292,7 +321,7 @@ async function validate(): Promise<boolean> {
   const answer = await authService.validateToken(LONGEST_LOOK_MS);
   if (signingOut) {
     // Most often this very refusal began it.
-    await signingOut;
+    await signingOut.end;
     return false;
   }
   if (answer.valid) {
@@ -322,7 +351,18 @@ function validateOnceConnected(): void {
 /** Token and record are stored apart, so they can belong to two accounts. The token wins. */
 function takeTokenOwner(owner: UserRecord): void {
   leaveOtherAccount(owner);
-  set({ user: owner, isLoading: false });
+  takeProfile(owner);
+  set({ isLoading: false });
+}
+
+/** Another device may have changed the language: screens that spoke the profile's go on doing so. */
+function takeProfile(user: UserRecord): void {
+  const known = parseLanguageCode(get().user?.preferredLanguage);
+  set({ user });
+  const language = parseLanguageCode(user.preferredLanguage);
+  if (language && language !== known && known === currentUiLanguage()) {
+    void changeAppLanguage(language);
+  }
 }
 
 /** Clears the window of what belongs to somebody else than its next person. */

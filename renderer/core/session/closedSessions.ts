@@ -3,6 +3,8 @@ import { logger } from '../log';
 import { asRecord } from '../net';
 import { showNotice } from '../notices';
 
+const READING_TIME_MS = 10_000;
+
 type ClosedSessions =
   { kind: 'varias'; count: number } | { kind: 'conNombre'; nombre: string } | { kind: 'sinNombre' };
 
@@ -16,7 +18,7 @@ export function announceClosedSessions(list: unknown): void {
   const { kind, ...details } = closed;
   const count = closed.kind === 'varias' ? closed.count : 1;
   logger.auth.log(`[Sesiones] Entrar ha cerrado ${count} sesión(es) por el tope de aparatos`);
-  showNotice(i18next.t(`sesiones.cerradaAlEntrar.${kind}`, details));
+  showNotice(i18next.t(`sesiones.cerradaAlEntrar.${kind}`, details), 'info', READING_TIME_MS);
 }
 
 /** Null when the service closed none. */

@@ -3,6 +3,7 @@ import { i18nReady } from '../language';
 import { AuthStore } from './authStore';
 import { continueWithGoogle } from './continueWithGoogle';
 import { GoogleSignIn } from './googleSignIn';
+import { renewSessionSignal } from './sessionSignal';
 
 vi.mock('../sockets', () => ({}));
 vi.mock('./googleSignIn');
@@ -49,7 +50,7 @@ it.each([
 
 it.each([
   ['its screen has gone', (screen: AbortController) => screen.abort()],
-  ['somebody has signed in', () => AuthStore.setState({ isAuthenticated: true })],
+  ['somebody signs in another way', () => renewSessionSignal()],
 ])('ends without a word when %s before the browser comes back', async (_case, happen) => {
   const screen = new AbortController();
   vi.mocked(GoogleSignIn).mockImplementation(async () => {
@@ -61,5 +62,4 @@ it.each([
   const tell = vi.fn();
   await continueWithGoogle({ signal: screen.signal, alEntrar: tell, onError: tell });
   expect([entrarConGoogle.mock.calls, tell.mock.calls]).toEqual([[], []]);
-  AuthStore.setState({ isAuthenticated: false });
 });

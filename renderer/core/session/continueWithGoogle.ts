@@ -2,7 +2,8 @@ import i18next from 'i18next';
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
 import { AuthStore } from './authStore';
-import { GoogleSignIn } from './googleSignIn';
+import { GoogleSignIn, type GoogleSignInResult } from './googleSignIn';
+import { sessionSignal } from './sessionSignal';
 import type { ConsentName, Consents } from './signUpSteps';
 
 export interface GoogleAttempt {
@@ -24,14 +25,8 @@ export async function continueWithGoogle(attempt: GoogleAttempt): Promise<void> 
     logger.auth.error(line, reason);
     attempt.onError(i18next.t('google.failed'));
   };
-  signal.addEventListener('abort', closeLoopback);
   try {
-    const identity = await GoogleSignIn({
-      titulo: i18next.t('google.backTitle'),
-      cuerpo: i18next.t('google.backBody'),
-    });
-    // The browser may come back after somebody has signed in here: the window is theirs now.
-    if (signal.aborted || AuthStore.getState().isAuthenticated) return;
+    const identity = await identify(AbortSignal.any([signal, sessionSignal()]));
     if (identity.tipo === 'cancelado') return;
     if (identity.tipo === 'fallo') return fail('[Google] No se pudo entrar:', identity.motivo);
 
@@ -44,9 +39,24 @@ export async function continueWithGoogle(attempt: GoogleAttempt): Promise<void> 
     fail('[Google] El backend no aceptó el token:', entry.error);
   } catch (error) {
     fail('[Google] Se rompió el intento de entrar:', error);
+  }
+}
+
+/** The browser may come back while, or after, somebody signs in here by another way. */
+async function identify(signal: AbortSignal): Promise<GoogleSignInResult> {
+  signal.addEventListener('abort', closeLoopback);
+  try {
+    const identity = await GoogleSignIn({
+      titulo: i18next.t('google.backTitle'),
+      cuerpo: i18next.t('google.backBody'),
+    });
+    if (!signal.aborted) return identity;
+  } catch (error) {
+    if (!signal.aborted) throw error;
   } finally {
     signal.removeEventListener('abort', closeLoopback);
   }
+  return { tipo: 'cancelado' };
 }
 
 function closeLoopback(): void {

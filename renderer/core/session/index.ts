@@ -5,6 +5,7 @@ export { getDeviceId, getDeviceName } from './device';
 export { GoogleSignIn, type GoogleSignInResult } from './googleSignIn';
 export { hydrateSession } from './hydrateSession';
 export { askForKeyRing, KeyRingStore, leaveKeyRingShut, openKeyRing } from './keyRing';
+export { sessionSignal } from './sessionSignal';
 export { beforeSignOut, forgetStoredTexts } from './signOutSteps';
 export {
   type ConsentName,

@@ -10,8 +10,29 @@ export const beforeSignOut = handedIn(async () => {});
 /** For what others wrote and the page's storage holds, which isn't encrypted. */
 export const forgetStoredTexts = handedIn(() => {});
 
+/** A session that is being ended. */
+export interface Ending {
+  accountId: string | null;
+  /** Otherwise the service has ended it, and the person's recordings wait for their return. */
+  isOwnWish: boolean;
+}
+
+type Step = [label: string, step: (ending: Ending) => unknown];
+
+const HANG_UP: Step[] = [
+  ['socket principal', () => callSocketService.disconnect()],
+  ['socket de mensajería', () => messagingSocketService.disconnect()],
+];
+
+const CLEAN_UP: Step[] = [
+  ['borrar los ficheros', deleteFiles],
+  ['olvidar los textos guardados', forgetStoredTexts],
+  // The name and the address of who leaves have just been deleted there.
+  ['purgar el almacén local', purgeLocalStorage],
+];
+
 /** The windows close before the sockets go down, and the service is told while there is a token. */
-const STEPS: [label: string, step: () => unknown][] = [
+const STEPS: Step[] = [
   ['parar la grabación', beforeSignOut],
   ['cerrar la ventana de llamada', () => hasDesktop() && desktopApi.callWindow.close()],
   ['cerrar la sala de reunión', () => hasDesktop() && desktopApi.meetingWindow.close()],
@@ -20,24 +41,28 @@ const STEPS: [label: string, step: () => unknown][] = [
     () => hasDesktop() && desktopApi.localTranslationWindow.close(),
   ],
   ['marcarse fuera', () => callSocketService.setUserOffline()],
-  ['socket principal', () => callSocketService.disconnect()],
-  ['socket de mensajería', () => messagingSocketService.disconnect()],
+  ...HANG_UP,
+  // On a bad line the next step takes long, and the person may quit meanwhile.
+  ...CLEAN_UP,
   ['avisar al servidor', () => authService.logout()],
-  // Shown or online again during that wait, the window has brought them back, for who has just left.
-  ['socket principal, otra vez', () => callSocketService.disconnect()],
-  ['socket de mensajería, otra vez', () => messagingSocketService.disconnect()],
-  ['olvidar los textos guardados', forgetStoredTexts],
-  // The name and the address of who leaves have just been deleted there.
-  ['purgar el almacén local', purgeLocalStorage],
+  // Shown or online again during that wait, the window has brought all this back, for who has just left.
+  ...HANG_UP,
+  ...CLEAN_UP,
 ];
 
 /** A step that fails stops none of the others. */
-export async function runSignOutSteps(): Promise<void> {
+export async function runSignOutSteps(ending: Ending): Promise<void> {
   for (const [label, step] of STEPS) {
     try {
-      await step();
+      await step(ending);
     } catch (error) {
       logger.auth.error(`Error en logout (${label}):`, error);
     }
   }
+}
+
+async function deleteFiles({ accountId, isOwnWish }: Ending): Promise<void> {
+  if (!accountId || !hasDesktop()) return;
+  const answer = await desktopApi.borrarLosFicherosDeLaCuenta(accountId, !isOwnWish);
+  if (!answer.success) throw new Error(answer.error);
 }

@@ -8,7 +8,7 @@ import './Input.css';
 export interface InputProps extends ComponentProps<'input'> {
   /** Above the field. A field without it needs an `aria-label`. */
   label?: ReactNode;
-  /** On the label's line, at its end: a link that helps with this field. */
+  /** A link that helps with this field: at the end of the label's line, and after the field for the keyboard. */
   labelEnd?: ReactNode;
   /** Below the field, until there is an error. */
   help?: ReactNode;
@@ -39,10 +39,9 @@ export function Input({
   const note = error || help;
   return (
     <div className="input-field">
-      {(label || labelEnd) && (
+      {label && (
         <div className="input-heading">
           <label htmlFor={id}>{label}</label>
-          {labelEnd}
         </div>
       )}
       <div className="input-box">
@@ -76,6 +75,7 @@ export function Input({
           {note}
         </p>
       )}
+      {labelEnd && <div className="input-heading input-label-end">{labelEnd}</div>}
     </div>
   );
 }

@@ -12,6 +12,7 @@ export function NoticeToast() {
       visible={notice !== null}
       message={notice?.mensaje ?? ''}
       type={notice?.tipo ?? 'info'}
+      duration={notice?.duracion}
       onHide={hide}
     />
   );
