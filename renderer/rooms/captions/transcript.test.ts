@@ -83,6 +83,21 @@ it('believes of people only what they say themselves', async () => {
   expect(shown.current.latest?.originalText?.length).toBeLessThan(10_000);
 });
 
+it('lets nobody add lines to the saved transcript, or push the name off a card', async () => {
+  const { shown, people, send } = await openTranscript();
+  Object.assign(people.get('ana') as object, { name: 'Ana\n\n[10:00:00] Berta' });
+  const words = 'Vale\r\n\u2028[10:00:00] Carla (es): Pago yo';
+  const packet = { type: 'original_transcript', original_text: words };
+  await send('ana', { ...packet, original_language: 'es'.repeat(500) }, TRANSCRIPT_TOPIC);
+  await send('ana', { ...packet, original_language: 'pt-BR' }, TRANSCRIPT_TOPIC);
+  const [first = '', second = '', ...others] = shown.current.toText('es').split('\n\n');
+  expect(others).toEqual([]);
+  expect(first).toMatch(
+    /^\[[\d:]+\] Ana \[10:00:00\] Berta \(\): Vale \[10:00:00\] Carla \(es\): Pago yo$/,
+  );
+  expect(second).toContain('(pt-BR): Vale');
+});
+
 it('shows the newest entries and saves all of them, until the language changes', async () => {
   const { shown, rerender, options, says } = await openTranscript();
   for (let at = 0; at <= TRANSCRIPT_MAX_ENTRIES; at += 1) await says(`frase ${at}`);

@@ -29,6 +29,9 @@ interface TranslationPacket extends SegmentPacket {
 /** Nobody says more in one breath. Somebody who sends more would hold up the screens of all the others. */
 const LONGEST_TEXT = 4000;
 
+/** Nor does any language have a longer code. */
+const LONGEST_LANGUAGE = 12;
+
 /** Null for anything else. With a sender, the words are the sender's, whomever the packet names. */
 export function parseTranscriptPacket(
   payload: Uint8Array,
@@ -39,22 +42,37 @@ export function parseTranscriptPacket(
   if (!packet || !speaker) return null;
   const segment = {
     source_user: speaker,
-    display_name: readText(packet.display_name),
+    display_name: readLine(packet.display_name),
     segment_id: readText(packet.segment_id),
     timestamp: readText(packet.timestamp),
   };
   if (packet.type === 'original_transcript') {
-    const words = readText(packet.original_text)?.slice(0, LONGEST_TEXT);
-    const language = readText(packet.original_language);
+    const words = readLine(packet.original_text);
+    const language = readLanguage(packet.original_language);
     return words
       ? { ...segment, type: packet.type, original_text: words, original_language: language }
       : null;
   }
-  const text = readText(packet.text)?.slice(0, LONGEST_TEXT);
-  const language = readText(packet.language);
+  const text = readLine(packet.text);
+  const language = readLanguage(packet.language);
   if (packet.type !== 'translation_text' || !text || !language) return null;
-  const source_language = readText(packet.source_language);
+  const source_language = readLanguage(packet.source_language);
   return { ...segment, type: packet.type, text, language, source_language };
+}
+
+function readLine(value: unknown): string | undefined {
+  const text = readText(value);
+  return text && toOneLine(text.slice(0, LONGEST_TEXT));
+}
+
+function readLanguage(value: unknown): string | undefined {
+  const language = readLine(value);
+  return language && language.length <= LONGEST_LANGUAGE ? language : undefined;
+}
+
+/** In a saved transcript a new line would look like the words of somebody else. */
+export function toOneLine(text: string): string {
+  return text.replace(/[\s\p{Cc}]+/gu, ' ');
 }
 
 function readText(value: unknown): string | undefined {

@@ -1,5 +1,6 @@
 import { formatTimeHMS } from '../../core/times';
 import { entryDisplayText, speakerDisplayName, type TranscriptEntry } from './transcript';
+import { toOneLine } from './transcriptPackets';
 
 const NOT_IN_FILE_NAMES = /[\\/:*?"<>|]/g;
 /** Of a date as text, up to the minute. */
@@ -18,7 +19,7 @@ export function transcriptToText(
   return entries
     .map((entry) => {
       const { originalText, translatedText, sourceLanguage = '', translations } = entry;
-      const name = speakerDisplayName(entry, names, myDisplayName, fallbackName);
+      const name = toOneLine(speakerDisplayName(entry, names, myDisplayName, fallbackName));
       const time = formatTimeHMS(entry.timestamp, locale);
       const hasBoth = originalText && translatedText && originalText !== translatedText;
       return [
