@@ -94,6 +94,21 @@ it('shows the others the person as they are, and blurs or replaces what is behin
   await see((now) => isThePerson(now) && (now.books?.sharpness ?? 0) > sharpness * 0.7);
 });
 
+it('shows nobody the room while the camera turns', async () => {
+  const { books: room } = await see(({ books }) => (books?.sharpness ?? 0) > 5);
+  const showsRoom = (books?: Look) => distance(books, room) < 40;
+  await show('image:starship');
+  await see(({ books }) => !showsRoom(books));
+  await bea.evaluate((area) => window.watchNewCameras(area), AREAS.books as Area);
+  const arrived = () => bea.evaluate(() => window.watched);
+  for (const count of [10, 20]) {
+    await ana.evaluate(() => window.flipCamera());
+    await expect.poll(async () => (await arrived()).length).toBeGreaterThan(count);
+  }
+  expect((await arrived()).filter(showsRoom)).toEqual([]);
+  await show('none');
+});
+
 it('replaces the background also in browsers that give no frames of a camera', async () => {
   const plain = await see(({ books }) => (books?.sharpness ?? 0) > 5);
   const cleo = await camera.openAnother();

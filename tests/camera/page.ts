@@ -4,6 +4,7 @@ import { createBackgroundEffectController } from '../../renderer/rooms/camera/ba
 import type { BackgroundEffect } from '../../renderer/rooms/camera/backgroundEffects';
 import { backgroundProcessorFactory } from '../../renderer/rooms/camera/backgroundProcessorFactory';
 import { OurBackgroundTransformer } from '../../renderer/rooms/camera/drawing';
+import { flipCamera } from '../../renderer/rooms/session/flipCamera';
 
 /** What a part of a picture looks like: its mean colour, and how much neighbours differ in it. */
 export interface Look {
@@ -19,10 +20,15 @@ export interface CameraPage extends Window {
   join(address: string, pass: string): Promise<void>;
   openCamera(width: number, height: number): Promise<void>;
   closeCamera(): Promise<void>;
+  flipCamera(): Promise<void>;
   show(effect: BackgroundEffect): Promise<void>;
   endEffects(): Promise<void>;
   /** How somebody else's camera arrives here. */
   look(identity: string, areas: Record<string, Area>): Promise<Record<string, Look> | null>;
+  /** From now on looks at every picture of the cameras that others open. */
+  watchNewCameras(area: Area): void;
+  /** What those pictures looked like. */
+  watched: Look[];
   /** Mean time from a frame of the camera to the pixels that go to the others. */
   timeFrames(count: number, blurRadius?: number): Promise<number>;
 }
@@ -44,6 +50,10 @@ window.closeCamera = async () => {
   await room.localParticipant.setCameraEnabled(false);
 };
 
+window.flipCamera = async () => {
+  await flipCamera({ sala: room, mirandoA: 'user', camaraEncendida: true });
+};
+
 window.show = (effect) => controller.show(effect);
 window.endEffects = () => controller.dispose();
 
@@ -54,13 +64,28 @@ window.look = async (identity, areas) => {
   publication?.setSubscribed(true);
   const camera = publication?.track?.mediaStreamTrack;
   if (!camera) return null;
-  const frame = await takeFrame(camera);
+  const look = await lookAt(await takeFrame(camera));
+  return Object.fromEntries(Object.entries(areas).map(([name, area]) => [name, look(area)]));
+};
+
+window.watchNewCameras = (area) => {
+  window.watched = [];
+  room.on('trackPublished', (publication) => publication.setSubscribed(true));
+  room.on('trackSubscribed', async ({ mediaStreamTrack: track }) => {
+    const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
+    for (let next = await reader.read(); next.value; next = await reader.read()) {
+      window.watched.push((await lookAt(next.value))(area));
+    }
+  });
+};
+
+async function lookAt(frame: VideoFrame): Promise<(area: Area) => Look> {
   const { displayWidth: width, displayHeight: height } = frame;
   const pixels = new Uint8Array(width * height * 4);
   await frame.copyTo(pixels, { format: 'RGBA' });
   frame.close();
   const at = (x: number, y: number, channel: number) => pixels[(y * width + x) * 4 + channel] ?? 0;
-  const lookAt = ([left, top, right, bottom]: Area): Look => {
+  return ([left, top, right, bottom]) => {
     const color = [0, 0, 0];
     let sharpness = 0;
     let count = 0;
@@ -75,8 +100,7 @@ window.look = async (identity, areas) => {
     }
     return { color: color.map((sum) => sum / count), sharpness: sharpness / count };
   };
-  return Object.fromEntries(Object.entries(areas).map(([name, area]) => [name, lookAt(area)]));
-};
+}
 
 window.timeFrames = async (count, blurRadius) => {
   const video = { width: 1280, height: 720, frameRate: 20 };

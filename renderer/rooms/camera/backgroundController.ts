@@ -1,4 +1,4 @@
-import type { LocalVideoTrack, Room, Track } from 'livekit-client';
+import type { LocalParticipant, LocalVideoTrack, Room, Track } from 'livekit-client';
 import { theBackgroundUrl } from './backgroundAssets';
 import { type BackgroundEffect, pictureOf } from './backgroundEffects';
 import type {
@@ -28,11 +28,14 @@ export function createBackgroundEffectController(
   factory: BackgroundProcessorFactory,
   onFailure: (reason: unknown) => void = () => {},
 ): BackgroundEffectController {
+  const { localParticipant } = room;
+  const { publishTrack } = localParticipant;
   const available = factory.supported();
   let processor: BackgroundProcessor | undefined;
   let lastTurn: Promise<unknown> = Promise.resolve();
 
   if (available) {
+    localParticipant.publishTrack = publishCovered;
     factory.preload?.().catch(() => {
       // The first effect loads what it needs by itself.
     });
@@ -73,15 +76,32 @@ export function createBackgroundEffectController(
     }
   }
 
-  /** A camera that was already being opened when the effect was chosen comes without it. */
+  /** Nobody sees the room behind the person before the effect hides it, wherever the camera comes from. */
+  async function publishCovered(
+    ...[track, options]: Parameters<LocalParticipant['publishTrack']>
+  ): ReturnType<LocalParticipant['publishTrack']> {
+    if ('source' in track && track.source === CAMERA) {
+      await inTurn(() => cover(track as LocalVideoTrack));
+    }
+    // The room may have been left meanwhile.
+    const isCurrent = localParticipant.publishTrack === publishCovered;
+    const publish = isCurrent ? publishTrack : localParticipant.publishTrack;
+    return publish.call(localParticipant, track, options);
+  }
+
+  async function cover(camera: LocalVideoTrack): Promise<void> {
+    const used = processor;
+    if (!used || camera.getProcessor() === used) return;
+    await camera.setProcessor(used).catch((reason) => lose(used, reason));
+  }
+
+  /** A camera that was already on its way when the effect was chosen comes without it. */
   function coverLateCamera(): void {
     void inTurn(async () => {
       const camera = cameraOf(room);
       if (!processor || !camera || camera.getProcessor() === processor) return;
-      const used = processor;
-      // The screen says already that the effect is on: until it is, nobody sees the room behind the person.
       await camera.pauseUpstream();
-      await camera.setProcessor(used).catch((reason) => lose(used, reason));
+      await cover(camera);
       await camera.resumeUpstream();
     });
   }
@@ -109,7 +129,12 @@ export function createBackgroundEffectController(
   return {
     available,
     show: (effect) => inTurn(() => show(effect)),
-    dispose: () => inTurn(async () => processor && letGoOf(processor)),
+    dispose() {
+      if (localParticipant.publishTrack === publishCovered) {
+        localParticipant.publishTrack = publishTrack;
+      }
+      return inTurn(async () => processor && letGoOf(processor));
+    },
   };
 }
 

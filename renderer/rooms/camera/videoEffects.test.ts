@@ -31,6 +31,7 @@ const factory: BackgroundProcessorFactory = {
 };
 
 class FakeCamera {
+  readonly source = 'camera';
   private processor: TrackProcessor<never> | undefined;
   isSent = true;
   getProcessor = () => this.processor;
@@ -53,7 +54,13 @@ function createRoom(camera?: FakeCamera) {
   const listeners = new Set<() => void>();
   const room = {
     options: { videoCaptureDefaults: { deviceId: 'camera' } as Record<string, unknown> },
-    localParticipant: { getTrackPublication: () => camera && { videoTrack: camera } },
+    localParticipant: {
+      getTrackPublication: () => camera && { videoTrack: camera },
+      async publishTrack(opened: FakeCamera) {
+        camera = opened;
+        events.push('published');
+      },
+    },
     on: (_: string, listener: () => void) => listeners.add(listener),
     off: (_: string, listener: () => void) => listeners.delete(listener),
   };
@@ -123,6 +130,25 @@ it('shows a saved effect that cannot start as off, so that it can be tried again
   onSwitch = async () => {};
   await act(async () => shown.current.choose('strong'));
   expect(shown.current.effect).toBe('strong');
+});
+
+it('publishes no camera before the effect that comes along covers it', async () => {
+  localStorage.setItem('tavio.backgroundEffect', 'soft');
+  const { room } = createRoom();
+  const screen = await open(room);
+  const { localParticipant: me } = room;
+  const [camera, late] = [new FakeCamera(), new FakeCamera()];
+  await me.publishTrack(camera as never);
+  expect(events).toEqual(['made', 'background-blur 14', 'drawn in sight', 'published']);
+
+  // Whoever leaves meanwhile has replaced the way into the room.
+  const leaving = vi.fn();
+  const publishing = me.publishTrack(late as never);
+  me.publishTrack = leaving;
+  await publishing;
+  await screen.unmount();
+  expect(leaving).toHaveBeenCalledExactlyOnceWith(late, undefined);
+  expect(me.publishTrack).toBe(leaving);
 });
 
 it('covers a camera that opens later, and tells when its effect cannot go on', async () => {

@@ -113,7 +113,8 @@ export class OurBackgroundTransformer {
     const camera = drawing.hasGraphicsCard ? pictureOf(frame) : await this.readPixels(frame);
     // Another camera may have come meanwhile, with a drawing of its own.
     if (this.drawing !== drawing) return frame;
-    const isMaskDue = drawing.hasGraphicsCard || this.frames % FRAMES_PER_MASK === 0;
+    const isMaskDue =
+      !drawing.mask || drawing.hasGraphicsCard || this.frames % FRAMES_PER_MASK === 0;
     this.frames += 1;
     if (isMaskDue && !this.findThePerson(camera, drawing)) return frame;
     if (!compositor.draw(camera, drawing.mask, what, isMaskDue)) {
