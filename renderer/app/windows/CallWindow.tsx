@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { MemoryRouter, Navigate, Route, Routes } from 'react-router';
+import { MemoryRouter, Navigate, Route, Routes, useLocation } from 'react-router';
 import {
   CallScreen,
   CallWindowDragBar,
@@ -26,13 +26,16 @@ const CALL_SCREENS = [
   ['/group-call', GroupCallScreen],
 ] as const;
 
+/** Who looks at a face reads late. */
+const VIDEO_CALL_NOTICE_MS = 20_000;
+
 /** The root of the window in which a call runs. Loaded anew, it begins with its first page. */
 export function CallWindow() {
   useEffect(startCallWindow, []);
   return (
     <WindowProviders onError={reportRenderError}>
-      <NoticeToast />
       <MemoryRouter>
+        <CallNotices />
         <Routes>
           <Route path="/" element={<CallWindowLoader />} />
           {CALL_SCREENS.map(([path, Screen]) => (
@@ -52,6 +55,11 @@ export function CallWindow() {
       </MemoryRouter>
     </WindowProviders>
   );
+}
+
+function CallNotices() {
+  const isVideoCall = useLocation().pathname === '/video-call';
+  return <NoticeToast duration={isVideoCall ? VIDEO_CALL_NOTICE_MS : undefined} />;
 }
 
 /** Nothing waits for the connections: each says by itself once it stands. */

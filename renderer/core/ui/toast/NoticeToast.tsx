@@ -1,8 +1,8 @@
 import { noticeStore } from '../../notices';
-import { Toast } from './Toast';
+import { Toast, type ToastProps } from './Toast';
 
 /** Shows the window's one passing notice. */
-export function NoticeToast() {
+export function NoticeToast({ duration }: Pick<ToastProps, 'duration'>) {
   const notice = noticeStore((state) => state.aviso);
   const hide = noticeStore((state) => state.ocultar);
   return (
@@ -12,8 +12,8 @@ export function NoticeToast() {
       visible={notice !== null}
       message={notice?.mensaje ?? ''}
       type={notice?.tipo ?? 'info'}
-      duration={notice?.duracion}
       onHide={hide}
+      duration={notice?.duracion ?? duration}
     />
   );
 }
