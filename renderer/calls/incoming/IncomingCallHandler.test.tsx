@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { CallWindowRecord } from '../../../bridge';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
+import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { type CallEvents, callSocketService } from '../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../core/testing';
@@ -63,6 +64,7 @@ afterEach(async () => {
   await screen.unmount();
   callStore.getState().resetCall();
   groupCallStore.getState().resetGroupCall();
+  noticeStore.getState().ocultar();
   vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.clearAllMocks();
@@ -114,9 +116,9 @@ it('ends no call with its window that the person has taken up at another device'
 });
 
 it.each([
-  [{ success: true, alreadyOpen: true }, 1, ''],
-  [{ success: false, error: 'no display' }, 0, '/call '],
-])('leaves nobody waiting when the window answers %j', async (answer, ended, place) => {
+  [{ success: true, alreadyOpen: true }, 1, '', texts.phoneNumbers.errors.call_in_progress],
+  [{ success: false, error: 'no display' }, 0, '/call ', undefined],
+])('leaves nobody waiting when the window answers %j', async (answer, ended, place, notice) => {
   vi.useFakeTimers();
   open.mockResolvedValueOnce(answer);
   getData.mockResolvedValueOnce({ type: 'audio' });
@@ -125,6 +127,17 @@ it.each([
   await act(() => vi.advanceTimersByTimeAsync(3000));
   expect(service.count('POST /calls/end')).toBe(ended);
   expect(screen.text()).toContain(place);
+  expect(noticeStore.getState().aviso?.mensaje).toBe(notice);
+});
+
+it('shows that an accepted call is on its way, and lets go of it', async () => {
+  service.replies['POST /calls/accept'] = () => new Promise(() => {});
+  await hear('incoming_call', FROM_BEN);
+  await screen.press(incomingCall.accept);
+  expect(screen.text()).toContain(incomingCall.connecting);
+  await screen.press(incomingCall.decline);
+  expect(service.count('POST /calls/end')).toBe(1);
+  expect(screen.text()).not.toContain(incomingCall.connecting);
 });
 
 it('waits for the window that still shows the end of the last call', async () => {

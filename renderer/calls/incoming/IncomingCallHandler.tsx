@@ -41,7 +41,17 @@ export function IncomingCallHandler() {
   const [showsVideoCall, setShowsVideoCall] = useState(false);
   if (isVideoRinging && !showsVideoCall) setShowsVideoCall(true);
 
+  const [isOpening, setIsOpening] = useState(false);
+  const isAnswering =
+    call.callDirection === 'incoming' &&
+    (call.callState === 'connecting' || (call.callState === 'connected' && isOpening));
+
   const accept = async () => {
+    setIsOpening(true);
+    await answer();
+    setIsOpening(false);
+  };
+  const answer = async () => {
     ringtoneService.stop();
     if (!(await callStore.getState().acceptCall())) return;
     try {
@@ -53,13 +63,16 @@ export function IncomingCallHandler() {
   };
   const reject = () => {
     ringtoneService.stop();
-    void callStore.getState().rejectCall('rejected');
+    const { endCall, rejectCall } = callStore.getState();
+    // The service may have taken the answer by now.
+    void (isAnswering ? endCall('user_ended') : rejectCall('rejected'));
   };
 
   return (
     <>
       <IncomingCallModal
-        isOpen={isRinging && callType !== 'video'}
+        isOpen={(isRinging || isAnswering) && callType !== 'video'}
+        isAnswering={isAnswering}
         callerUsername={shownName(callerUsername)}
         callerAvatarUrl={avatarUrl}
         callType={callType ?? 'audio'}

@@ -8,6 +8,8 @@ import { RingingDialog } from './RingingDialog';
 
 export interface IncomingCallModalProps {
   isOpen: boolean;
+  /** It was accepted, and its window is not there yet. */
+  isAnswering?: boolean;
   callerUsername: string;
   callerAvatarUrl?: string;
   callType: 'audio' | 'video';
@@ -21,7 +23,7 @@ export interface IncomingCallModalProps {
 }
 
 export function IncomingCallModal(props: IncomingCallModalProps) {
-  const { isOpen, callerUsername, callerAvatarUrl, translationEnabled, phoneLine } = props;
+  const { isOpen, isAnswering, callerUsername, translationEnabled, phoneLine } = props;
   const { t } = useTranslation();
   if (!isOpen) return null;
   const name = phoneLine
@@ -32,14 +34,15 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
     : [props.callerLanguage, props.calleeLanguage];
   return (
     <RingingDialog
-      title={t('incomingCall.title')}
+      title={t(isAnswering ? 'incomingCall.connecting' : 'incomingCall.title')}
+      isAnswering={isAnswering}
       name={name}
       avatar={
         <CallAvatar
-          avatarUrl={phoneLine ? null : callerAvatarUrl}
+          avatarUrl={phoneLine ? null : props.callerAvatarUrl}
           username={name}
           icon={phoneLine && <Phone size={56} />}
-          isRinging
+          isRinging={!isAnswering}
         />
       }
       about={

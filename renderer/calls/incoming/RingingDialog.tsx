@@ -15,6 +15,8 @@ export interface RingingDialogProps {
   children?: ReactNode;
   declineLabel: string;
   acceptLabel: string;
+  /** Who has accepted can still turn away from it. */
+  isAnswering?: boolean;
   onAccept(): void;
   onReject(): void;
 }
@@ -52,7 +54,12 @@ export function RingingDialog(props: RingingDialogProps) {
         <AnswerButton label={props.declineLabel} variant="danger" onClick={props.onReject}>
           <PhoneOff size={24} />
         </AnswerButton>
-        <AnswerButton label={props.acceptLabel} variant="success" onClick={props.onAccept}>
+        <AnswerButton
+          label={props.acceptLabel}
+          variant="success"
+          isLoading={props.isAnswering}
+          onClick={props.onAccept}
+        >
           <Phone size={24} />
         </AnswerButton>
       </div>

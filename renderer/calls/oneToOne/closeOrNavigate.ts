@@ -16,5 +16,6 @@ export async function closeOrNavigate(navigate: NavigateFunction): Promise<void>
   } catch (error) {
     logger.call.error('No se pudo cerrar la ventana de llamada:', error);
   }
-  navigate('/');
+  // The way back would lead into a call that is over.
+  navigate('/', { replace: true });
 }

@@ -13,7 +13,8 @@ export function useCallEnd(callSessionId: string | null, leaveRoom: () => Promis
   const hasEnded = useRef(false);
   const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [isOver, setIsOver] = useState(false);
-  const callState = callStore((state) => state.callState);
+  // The main window forgets a call at once when it ends.
+  const isOverInStore = callStore((now) => now.callState === 'ended' || now.callSessionId === null);
 
   const end = () => {
     if (hasEnded.current) return;
@@ -31,8 +32,8 @@ export function useCallEnd(callSessionId: string | null, leaveRoom: () => Promis
 
   const followStore = useEffectEvent(end);
   useEffect(() => {
-    if (callState === 'ended') followStore();
-  }, [callState]);
+    if (isOverInStore) followStore();
+  }, [isOverInStore]);
   useEffect(() => () => clearTimeout(closeTimer.current), []);
 
   return { isOver, end };

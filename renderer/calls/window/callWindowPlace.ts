@@ -5,8 +5,8 @@ import { withinTime } from '../../core/helpers';
 /** A window whose call is over says so for a moment, and then closes. */
 const LONGEST_FAREWELL_MS = 2500;
 
-/** The session of the call that has the window; empty for one that the window places itself. */
-let shownSession: string | undefined;
+/** What the window was opened with last; without a session for a call that it places itself. */
+let shown: CallWindowRecord | undefined;
 
 /**
  * Whether the one window of calls can take another one, now or in a moment. It also knows of calls
@@ -36,10 +36,15 @@ export async function openOnceFree(record: CallWindowRecord) {
   if (answer.success && answer.alreadyOpen && (await isCallWindowFree())) {
     answer = await callWindow.open(record);
   }
-  if (answer.success && !answer.alreadyOpen) shownSession = record.callSessionId;
+  if (answer.success && !answer.alreadyOpen) shown = record;
   return answer;
 }
 
 export function hasCallWindow(callSessionId: string | null): boolean {
-  return callSessionId !== null && callSessionId === shownSession;
+  return callSessionId !== null && callSessionId === shown?.callSessionId;
+}
+
+/** Whether the window was opened for a call to the same person already. */
+export function isSecondPress({ callDirection, remoteUserId }: CallWindowRecord): boolean {
+  return callDirection === 'outgoing' && remoteUserId === shown?.remoteUserId;
 }

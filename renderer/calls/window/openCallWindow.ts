@@ -1,8 +1,10 @@
+import i18next from 'i18next';
 import type { CallWindowRecord } from '../../../bridge';
 import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
 import { videoCallService } from '../api';
 import { callStore, isSameSession } from '../oneToOne/callStore';
-import { openOnceFree } from './callWindowPlace';
+import { isSecondPress, openOnceFree } from './callWindowPlace';
 import { onCallBegins } from './onCallBegins';
 
 /**
@@ -19,6 +21,9 @@ export async function openCallWindow(record: CallWindowRecord): Promise<void> {
   onCallBegins();
   if (!answer.alreadyOpen) return;
   logger.call.warn('[CallWindow] Ya hay una llamada en su ventana: la nueva se cuelga');
+  if (!isSecondPress(record)) {
+    showErrorNotice(i18next.t('phoneNumbers.errors.call_in_progress'));
+  }
   await endPlacedCall(record);
 }
 

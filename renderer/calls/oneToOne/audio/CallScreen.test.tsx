@@ -94,6 +94,8 @@ it('joins the room once the call is answered, and counts the time from the first
 it.each([
   ['this person hangs up', () => screen.press(texts.call.endCall), 1],
   ['the service says so', () => say('call_ended'), 0],
+  // As the main window does at once.
+  ['the window forgets it', () => act(async () => callStore.getState().resetCall()), 0],
   [
     'nobody else is left',
     async () => {

@@ -24,7 +24,8 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
     setIncomingCall(call) {
       const before = get();
       const isSameCall = isSameSession(before.callSessionId, call.callSessionId);
-      if (isSameCall && before.callState !== 'ringing') {
+      // After an answer that failed there may be a second one.
+      if (isSameCall && !['ringing', 'error'].includes(before.callState)) {
         logger.call.log('[callStore] Esa llamada ya se ha atendido');
         return;
       }
@@ -96,6 +97,7 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
         if (!isWanted()) return false;
         set({ callState: 'error' });
         showErrorNotice(i18next.t('common.errorAnsweringCall'));
+        void get().askWhatRings();
         return false;
       }
     },

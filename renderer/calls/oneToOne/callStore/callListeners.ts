@@ -16,7 +16,7 @@ import {
 import { callTypeOf, endedReasonKey, isSessionClosedReason } from './rules';
 import { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';
 
-type ListeningActions = Pick<CallActions, 'setupSocketListeners' | 'catchUp'>;
+type ListeningActions = Pick<CallActions, 'setupSocketListeners' | 'catchUp' | 'askWhatRings'>;
 type Listeners = Parameters<typeof addListeners<CallEvents>>[1];
 
 const RESET_AFTER_END_MS = 1500;
@@ -131,17 +131,27 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
     incoming_call: (call) => ring(call),
     incoming_call_direct: (call) => ring(call),
     incoming_video_call: (call) => ring({ ...call, kind: undefined }, 'video'),
+    // Somebody else may have been calling all the while.
+    call_answered: askWhatRings,
+    call_rejected: askWhatRings,
+    call_ended: askWhatRings,
+    video_call_ended: askWhatRings,
     connect: askWhatRings,
   };
 
-  /** A call may have begun to ring before this window listened. */
+  let questions = 0;
   async function askWhatRings(): Promise<void> {
-    if (get().callState !== 'idle') return;
+    questions += 1;
+    const question = questions;
+    if (!isFree(get().callState)) return;
     const call = await callService.getRingingCall();
-    if (call && get().callState === 'idle') ring(call);
+    // What has ended since then must not begin to ring: its end has asked anew.
+    if (call && question === questions && isFree(get().callState)) ring(call);
   }
 
   return {
+    askWhatRings,
+
     setupSocketListeners({ rings } = { rings: true }) {
       const removers = [
         addListeners<CallEvents>(callSocketService, callInProgress),
@@ -154,6 +164,8 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
         if (callSocketService.isConnected()) void askWhatRings();
       }
       return () => {
+        // The next person to sign in is not the one who is called.
+        questions += 1;
         for (const remove of removers) remove();
       };
     },
@@ -171,6 +183,11 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
       else if (status === 'ended') takeEnd(answer.data);
     },
   };
+}
+
+/** Whether a call can ring in the place of what the window shows. */
+function isFree(callState: string): boolean {
+  return callState === 'idle' || callState === 'ended' || callState === 'error';
 }
 
 function isInProgress(callState: string): boolean {

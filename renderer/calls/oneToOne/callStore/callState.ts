@@ -137,6 +137,8 @@ export interface CallActions {
   programarReinicio(delayMs: number): void;
   /** Takes up what has become of the call while this window did not listen. */
   catchUp(): Promise<void>;
+  /** Rings for a call that waits for an answer, unless the window has another one. */
+  askWhatRings(): Promise<void>;
   /**
    * Follows the service until the answer is called. Only the window that `rings` takes new calls: in
    * the call's own window they would take the place of the running one.

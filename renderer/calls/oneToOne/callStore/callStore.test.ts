@@ -240,12 +240,52 @@ describe('a call that rings here', () => {
     expect(call()).toMatchObject({ callState: 'connected', callSessionId: 's1' });
   });
 
+  const ringsAtService = (session: string) => ({
+    body: { ringing: true, call: { ...FROM_BEN, call_session_id: session } },
+  });
+
   it('rings also when it began before anybody listened', async () => {
     stop();
-    service.replies['GET /calls/ringing'] = { body: { ringing: true, call: FROM_BEN } };
+    service.replies['GET /calls/ringing'] = ringsAtService('s1');
     vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
     stop = call().setupSocketListeners();
     await vi.waitFor(() => expect(call().callState).toBe('ringing'));
+  });
+
+  it.each(['call_ended', 'call_rejected', 'call_answered'] as const)(
+    'rings again once a later one is gone: %s',
+    async (event) => {
+      hear('incoming_call', FROM_BEN);
+      hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
+      service.replies['GET /calls/ringing'] = ringsAtService('s1');
+      hear(event, { call_session_id: 's2' });
+      await vi.advanceTimersByTimeAsync(2000);
+      expect(call()).toMatchObject({ callState: 'ringing', callSessionId: 's1' });
+    },
+  );
+
+  it('does not begin to ring after its end, nor for the next who signs in', async () => {
+    for (const happen of [() => hear('call_ended', { call_session_id: 's1' }), () => stop()]) {
+      service.replies['GET /calls/ringing'] = () => {
+        service.replies['GET /calls/ringing'] = { body: { ringing: false } };
+        happen();
+        return ringsAtService('s1');
+      };
+      await call().askWhatRings();
+      expect(call().callState).toBe('idle');
+    }
+  });
+
+  it('can be answered once more when the first answer did not come through', async () => {
+    hear('incoming_call', FROM_BEN);
+    service.replies['POST /calls/accept'] = { status: 400 };
+    service.replies['GET /calls/ringing'] = ringsAtService('s1');
+    expect(await call().acceptCall()).toBe(false);
+    expect(notice()).toBe(text('common.errorAnsweringCall'));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(call().callState).toBe('ringing');
+    service.replies['POST /calls/accept'] = { body: { callee_token: 'key' } };
+    expect(await call().acceptCall()).toBe(true);
   });
 });
 

@@ -82,9 +82,12 @@ export function IncomingVideoCall({ onDone }: { onDone(): void }) {
           <AnswerButton
             label={t('incomingCall.decline')}
             variant="danger"
-            disabled={isAccepting}
+            disabled={callState === 'connected'}
             isLoading={isDeclining}
-            onClick={() => void call.rejectCall('user_rejected')}
+            // The service may have taken the answer by now.
+            onClick={() =>
+              void (isAccepting ? call.endCall('user_ended') : call.rejectCall('user_rejected'))
+            }
           >
             <PhoneOff size={24} />
           </AnswerButton>
