@@ -75,6 +75,31 @@ it('comes back once, also from a room that was lost before the microphone was op
   expect([rooms.length, reports.at(-1)?.status]).toEqual([2, 'connected']);
 });
 
+it('is muted while the own microphone is gone, and heard again once it is back', async () => {
+  const devices = new EventTarget();
+  vi.stubGlobal('navigator', { mediaDevices: devices });
+  await participant.join();
+  const [room] = rooms as [FakeRoom];
+  const me = room.localParticipant;
+  const microphone = { mediaStreamTrack: { readyState: 'ended' }, setDeviceId: async () => {} };
+  room.emit('localTrackPublished', { audioTrack: microphone }, me);
+  // The client tries another one, and mutes when there is none.
+  await expect(microphone.setDeviceId()).rejects.toThrow();
+  me.isMicrophoneEnabled = false;
+  room.emit('trackMuted', { track: microphone }, me);
+  expect(reports.at(-1)?.isMuted).toBe(true);
+
+  const gone = Object.assign(new Error('no such device'), { name: 'OverconstrainedError' });
+  const open = vi.spyOn(me, 'setMicrophoneEnabled').mockRejectedValueOnce(gone);
+  devices.dispatchEvent(new Event('devicechange'));
+  await vi.waitFor(() => expect(open).toHaveBeenCalledOnce());
+  expect(reports.at(-1)?.isMuted).toBe(true);
+  await vi.waitFor(() => {
+    devices.dispatchEvent(new Event('devicechange'));
+    expect(reports.at(-1)?.isMuted).toBe(false);
+  });
+});
+
 it('tries no more once the session has ended', async () => {
   vi.useFakeTimers();
   vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValue(new Error('busy'));

@@ -20,6 +20,8 @@ export class Participant {
   private readonly retry = createDeferredTimers();
   private state: ParticipantStatus;
   private isOver = false;
+  /** By hand, and not for want of a microphone. */
+  private isSilenced = false;
 
   constructor(
     private readonly data: ParticipantWindowData,
@@ -37,12 +39,13 @@ export class Participant {
       reconnecting: () => this.show({ status: 'reconnecting' }),
       reconnected: () => this.show({ status: 'connected' }),
       disconnected: (reason) => this.handleLoss(reason),
+      microphoneIsThere: (isThere) => this.show({ isMuted: !isThere }),
     });
     this.room = room;
-    this.show({ status: 'connecting' });
+    // Who was muted stays so in the next room.
+    this.show({ status: 'connecting', isMuted: this.isSilenced });
     try {
-      // Who was muted stays so in the next room.
-      if (await room.join(this.state.isMuted)) this.show({ status: 'connected' });
+      if (await room.join(this.isSilenced)) this.show({ status: 'connected' });
     } catch (error) {
       logger.livekit.error(`${this.tag} No se pudo entrar en la sala:`, error);
       await room.leave();
@@ -55,8 +58,12 @@ export class Participant {
   async toggleMute(): Promise<void> {
     try {
       const isHeard = await this.room?.toggleMicrophone();
-      if (isHeard === undefined) logger.livekit.warn(`${this.tag} Toggle mute ignorado`);
-      else this.show({ isMuted: !isHeard });
+      if (isHeard === undefined) {
+        logger.livekit.warn(`${this.tag} Toggle mute ignorado`);
+        return;
+      }
+      this.isSilenced = !isHeard;
+      this.show({ isMuted: this.isSilenced });
     } catch (error) {
       logger.livekit.error(`${this.tag} No se pudo cambiar el micrófono:`, error);
     }

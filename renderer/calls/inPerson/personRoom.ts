@@ -26,6 +26,12 @@ export interface Seat {
   outputDeviceId?: string;
 }
 
+interface PersonListeners extends Partial<RoomEventCallbacks> {
+  /** Their microphone was pulled out, or is back: nobody hears them in between. */
+  microphoneIsThere?(isThere: boolean): void;
+}
+
+const NO_SUCH_DEVICE = ['OverconstrainedError', 'NotFoundError'];
 const FULL_VOLUME = { translationPercent: 100, originalVoicePercent: 0 };
 
 /**
@@ -37,11 +43,12 @@ export class PersonRoom {
   private voices: SubscriptionKeeper | undefined;
   private stopListening = () => {};
   private isSwitching = false;
+  private isUnplugged = false;
   private hasLeft = false;
 
   constructor(
     private readonly seat: Seat,
-    private readonly listeners: Partial<RoomEventCallbacks>,
+    private readonly listeners: PersonListeners,
   ) {}
 
   /** True once the person hears and is heard, false when they left meanwhile. Rejects when it failed. */
@@ -62,7 +69,7 @@ export class PersonRoom {
       });
       if (this.hasLeft) return false;
       this.room = room;
-      this.stopListening = listenToRoom(room, this.listeners);
+      this.stopListening = this.listen(room);
       await room.connect(address, token, MANUAL_SUBSCRIPTION);
       if (!this.hasLeft) {
         this.voices = new SubscriptionKeeper(
@@ -70,7 +77,7 @@ export class PersonRoom {
           translationsInto(this.seat.language),
           new VoicePlayer(FULL_VOLUME, outputDeviceId),
         );
-        await room.localParticipant.setMicrophoneEnabled(!isMuted);
+        if (!isMuted) await this.openMicrophone(room);
       }
       if (this.hasLeft) {
         logger.livekit.log('Se cerró mientras se abría el micrófono; apagándolo');
@@ -88,6 +95,47 @@ export class PersonRoom {
     }
   }
 
+  private async openMicrophone({ localParticipant }: Room): Promise<void> {
+    try {
+      await localParticipant.setMicrophoneEnabled(true);
+    } catch (error) {
+      if (!NO_SUCH_DEVICE.includes((error as Error).name)) throw error;
+      this.missMicrophone();
+    }
+  }
+
+  private missMicrophone(): void {
+    this.isUnplugged = true;
+    this.listeners.microphoneIsThere?.(false);
+  }
+
+  private listen(room: Room): () => void {
+    const { microphoneIsThere, ...listeners } = this.listeners;
+    const stopListening = listenToRoom(room, {
+      ...listeners,
+      localTrackPublished: ({ audioTrack }) => {
+        // For a device that is gone the client takes another one. Refused that, it mutes the person.
+        if (audioTrack) audioTrack.setDeviceId = refuseOtherDevice;
+      },
+      trackMuted: ({ track }, participant) => {
+        if (participant !== room.localParticipant) return;
+        if (track?.mediaStreamTrack.readyState === 'ended') this.missMicrophone();
+      },
+    });
+    const lookForMicrophone = async () => {
+      if (!this.isUnplugged) return;
+      // As long as it isn't back, this fails.
+      const isOn = await this.toggleMicrophone().catch(() => undefined);
+      if (isOn) microphoneIsThere?.(true);
+    };
+    const { mediaDevices } = navigator;
+    mediaDevices?.addEventListener('devicechange', lookForMicrophone);
+    return () => {
+      stopListening();
+      mediaDevices?.removeEventListener('devicechange', lookForMicrophone);
+    };
+  }
+
   /** Answers whether the microphone is on now; nothing while it is still being switched. */
   async toggleMicrophone(): Promise<boolean | undefined> {
     if (!this.room || this.isSwitching) return undefined;
@@ -96,6 +144,7 @@ export class PersonRoom {
     this.isSwitching = true;
     try {
       await localParticipant.setMicrophoneEnabled(isEnabled);
+      this.isUnplugged = false;
       return isEnabled;
     } finally {
       this.isSwitching = false;
@@ -113,6 +162,10 @@ export class PersonRoom {
     this.voices?.cleanup();
     if (this.room) await stopTracksAndDisconnect(this.room);
   }
+}
+
+async function refuseOtherDevice(): Promise<never> {
+  throw new Error("Any other microphone is the other person's");
 }
 
 function translationsInto(language: string): Listener {
