@@ -1,8 +1,8 @@
 import { ArrowLeftRight, Play, RefreshCw, Square } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useOfferedLanguages } from '../../core/configuration';
-import { Button, classNames, IconButton, showAlert } from '../../core/ui';
+import { Button, classNames, IconButton } from '../../core/ui';
 import { type AudioDevices, useAudioDevices } from '../../rooms';
 import { LocalTranslationPanel } from './LocalTranslationPanel';
 import {
@@ -22,17 +22,20 @@ export function LocalTranslationScreen() {
   const devices = useAudioDevices();
   const { inputs, outputs, getSuggestedOutput } = devices;
   const [chosen, setChosen] = useState(NOTHING_CHOSEN);
-  const people = fillIn(chosen, { languages, inputs, outputs, getSuggestedOutput });
+  const session = useInPersonSession();
+  // Whose microphone is pulled out while they talk goes on with it once it is back.
+  const people = session.isActive
+    ? chosen
+    : fillIn(chosen, { languages, inputs, outputs, getSuggestedOutput });
   // Kept: another device in the list doesn't change what somebody already talks into.
   if (people !== chosen) setChosen(people);
   const [one, two] = people;
   const obstacle = findObstacle(people);
-  const session = useInPersonSession();
+  const obstacleId = useId();
   const levels = [useLevel(devices, one), useLevel(devices, two)];
 
   const start = () => {
-    if (obstacle) showAlert(t(obstacle));
-    else if (isConfigured(one) && isConfigured(two)) session.start([one, two]);
+    if (isConfigured(one) && isConfigured(two)) session.start([one, two]);
   };
   const panelOf = (index: 0 | 1) => {
     const set = (config: LocalPersonConfig) =>
@@ -88,11 +91,17 @@ export function LocalTranslationScreen() {
           variant="primary"
           size="lg"
           disabled={obstacle !== null || session.isConnecting}
+          aria-describedby={obstacleId}
           onClick={start}
         >
           <Play size={16} aria-hidden />
           {t(session.isConnecting ? 'localTranslation.connecting' : 'localTranslation.start')}
         </Button>
+      )}
+      {obstacle && !session.isActive && !devices.isLoading && (
+        <p id={obstacleId} className="in-person-obstacle">
+          {t(obstacle)}
+        </p>
       )}
       {session.error && <p role="alert">{session.error}</p>}
     </main>
