@@ -22,7 +22,9 @@ it('offers what a text field can do, and does it there', async () => {
       <TextFieldMenu />
       <p>Hola</p>
       <input id="text" defaultValue="Nos vemos" />
-      <input id="secret" type="password" defaultValue="1234" />
+      <dialog open>
+        <input id="secret" type="password" defaultValue="1234" />
+      </dialog>
     </>,
   );
   await rightClick(document.querySelector('p'));
@@ -41,5 +43,6 @@ it('offers what a text field can do, and does it there', async () => {
   secret?.select();
   await rightClick(secret);
   expect(entries().map(({ isOn }) => isOn)).toEqual([false, false, true]);
+  expect(entries()[0]?.entry.closest('dialog')).toBe(secret?.closest('dialog'));
   await page.unmount();
 });

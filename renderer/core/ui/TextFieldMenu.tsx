@@ -1,5 +1,6 @@
 import { ClipboardPaste, Copy, Scissors } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { Menu, type MenuProps } from './Menu';
 
@@ -34,7 +35,7 @@ export function TextFieldMenu() {
     field.focus();
     document.execCommand(command);
   };
-  return (
+  return createPortal(
     <Menu
       label={t('common.options')}
       anchor={anchor}
@@ -60,7 +61,9 @@ export function TextFieldMenu() {
           disabled: !canChange,
         },
       ]}
-    />
+    />,
+    // Beside an open dialog nothing can be pressed.
+    field.closest('dialog') ?? document.body,
   );
 }
 
