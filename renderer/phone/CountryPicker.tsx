@@ -75,7 +75,8 @@ export function CountryPicker({ country, onChange, disabled, only }: CountryPick
         aria-haspopup="listbox"
         aria-expanded={isOpen}
         disabled={disabled}
-        onClick={toggle}
+        // The second press of a double click would close what the first has opened.
+        onClick={({ detail }) => detail < 2 && toggle()}
       >
         <span aria-hidden>{flagEmoji(country)}</span>
         <span dir="ltr">+{callingCodeOf(country)}</span>

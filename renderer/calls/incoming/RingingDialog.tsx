@@ -1,6 +1,6 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
-import { AnswerButton } from '../../core/ui';
+import { AnswerButton, useFirstPress } from '../../core/ui';
 import './RingingDialog.css';
 
 export interface RingingDialogProps {
@@ -24,6 +24,7 @@ export interface RingingDialogProps {
 /** Over everything else for as long as it rings. */
 export function RingingDialog(props: RingingDialogProps) {
   const card = useRef<HTMLDialogElement>(null);
+  const firstPress = useFirstPress();
   const id = useId();
   useLayoutEffect(() => {
     const element = card.current;
@@ -35,6 +36,7 @@ export function RingingDialog(props: RingingDialogProps) {
 
   return (
     <dialog
+      {...firstPress}
       ref={card}
       className="ringing-dialog stage"
       tabIndex={-1}

@@ -53,7 +53,8 @@ export function EmojiPicker({ alElegir, disabled = false }: EmojiPickerProps) {
         aria-expanded={isShown}
         disabled={disabled}
         onMouseDown={keepFocus}
-        onClick={() => setOpen(!isOpen)}
+        // The second press of a double click would close what the first has opened.
+        onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
       >
         <Smile size={18} />
       </IconButton>

@@ -41,8 +41,12 @@ afterEach(async () => {
   vi.clearAllMocks();
 });
 
-const press = (name: string) =>
-  act(async () => control.container.querySelector<HTMLElement>(`[aria-label="${name}"]`)?.click());
+const press = (name: string, detail = 1) =>
+  act(async () =>
+    control.container
+      .querySelector(`[aria-label="${name}"]`)
+      ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail })),
+  );
 const speak = (seconds: number) => act(async () => vi.advanceTimersByTime(seconds * 1000));
 const shown = () => control.container.textContent;
 
@@ -58,6 +62,16 @@ it('hands over what was said', async () => {
   expect(VoiceMessageService.getInstance().getLastRecordedBlob()?.size).toBeGreaterThan(0);
   expect(listener.onRecordingStateChange.mock.calls).toEqual([[false], [true], [false]]);
   expect(microphone.isOpen).toBe(false);
+});
+
+it('neither begins nor ends with the second press of a double click', async () => {
+  await press('Grabar mensaje de voz', 2);
+  expect(microphone.isOpen).toBe(false);
+  await press('Grabar mensaje de voz');
+  await speak(2);
+  await press('Cancelar', 2);
+  await press('Enviar', 2);
+  expect(microphone.isOpen).toBe(true);
 });
 
 it('drops a slip of the hand, and what the person takes back', async () => {

@@ -107,7 +107,8 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
           label={t('voiceRecorder.record')}
           disabled={disabled}
           isLoading={phase === 'starting'}
-          onClick={start}
+          // The second press of a double click on what stood here before, such as "Send".
+          onClick={({ detail }) => detail < 2 && start()}
         >
           <Mic size={18} />
         </IconButton>

@@ -8,6 +8,7 @@ import {
   useRef,
 } from 'react';
 import { classNames } from './classNames';
+import { useFirstPress } from './useFirstPress';
 import './Dialog.css';
 
 export interface DialogProps {
@@ -36,6 +37,7 @@ const SIGNS: Record<DialogSign, LucideIcon> = {
 export function Dialog({ title, children, actions, onClose, sign, className }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const isPressedInside = useRef(false);
+  const firstPress = useFirstPress();
   const id = useId();
   const Sign = sign && SIGNS[sign];
 
@@ -65,6 +67,7 @@ export function Dialog({ title, children, actions, onClose, sign, className }: D
 
   return (
     <dialog
+      {...firstPress}
       ref={dialog}
       className={classNames('dialog', className)}
       aria-labelledby={`${id}-title`}

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState }
 import { moveFocus } from './arrowKeys';
 import { classNames } from './classNames';
 import { IconButton, type IconButtonProps } from './IconButton';
+import { useFirstPress } from './useFirstPress';
 import { useFocusReturn } from './useFocusReturn';
 import { useTopLayer } from './useTopLayer';
 import './Menu.css';
@@ -60,6 +61,7 @@ export function MenuPanel(props: MenuPanelProps) {
   const { label, className, children, anchor, align = 'end', onClose } = props;
   const layer = useTopLayer<HTMLDivElement>();
   const menu = useRef<HTMLDivElement>(null);
+  const firstPress = useFirstPress();
 
   useLayoutEffect(() => {
     const element = menu.current;
@@ -84,6 +86,7 @@ export function MenuPanel(props: MenuPanelProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does what a click on the layer does.
     <div
+      {...firstPress}
       ref={layer}
       popover="manual"
       className="menu-layer"

@@ -3,7 +3,7 @@ import { act, useState } from 'react';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { render } from '../testing/render';
-import { Button, Dialog, MenuButton, SidePanel } from '.';
+import { Button, Dialog, FullScreenLayer, Menu, MenuButton, SidePanel } from '.';
 
 beforeAll(() => i18next.use(initReactI18next).init({ resources: {} }));
 
@@ -125,3 +125,49 @@ it('closes a dialog by a click beside it, not by one that began inside', async (
   await click(dialog);
   expect(onClose).toHaveBeenCalledOnce();
 });
+
+it.each([
+  ['a dialog', 'dialog', 'h2 ~ div button'],
+  ['a menu', '.menu-layer', '[role=menuitem]'],
+  ['a picture', 'dialog', 'button'],
+])(
+  'keeps the second press of a double click from %s that the first has opened',
+  async (name, layer, button) => {
+    const [onClose, onPress] = [vi.fn(), vi.fn()];
+    const leave = <Button onClick={onPress}>Salir</Button>;
+    page = await render(
+      {
+        'a dialog': <Dialog title="¿Salir?" actions={leave} onClose={onClose} />,
+        'a menu': (
+          <Menu
+            label="Opciones"
+            anchor={document.body}
+            entries={[{ label: 'Salir', onSelect: onPress }]}
+            onClose={onClose}
+          />
+        ),
+        'a picture': (
+          <FullScreenLayer label="Ana" onClick={onClose} onClose={onClose}>
+            {leave}
+          </FullScreenLayer>
+        ),
+      }[name],
+    );
+    const pressWithMouse = (selector: string, detail: number) =>
+      act(async () => {
+        for (const type of ['mousedown', 'click']) {
+          const event = new MouseEvent(type, { bubbles: true, cancelable: true, detail });
+          find(selector)?.dispatchEvent(event);
+        }
+      });
+    await pressWithMouse(layer, 2);
+    await pressWithMouse(button, 2);
+    expect([onClose, onPress].map((told) => told.mock.calls.length)).toEqual([0, 0]);
+
+    await pressWithMouse(button, 1);
+    await pressWithMouse(button, 2);
+    expect(onPress).toHaveBeenCalledTimes(2);
+    await pressWithMouse(layer, 1);
+    expect(onClose).toHaveBeenCalled();
+  },
+);

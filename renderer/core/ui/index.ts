@@ -46,6 +46,7 @@ export { TextFieldMenu } from './TextFieldMenu';
 export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
+export { useFirstPress } from './useFirstPress';
 export { useFocusReturn } from './useFocusReturn';
 export { useIsShown } from './useIsShown';
 export {
