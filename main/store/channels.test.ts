@@ -163,6 +163,25 @@ describe('messages', () => {
     expect(left()).toEqual([false, false, false, true]);
     expect(existsSync(folder)).toBe(true);
   });
+
+  it('keep no files once they are marked as deleted, though others may need them', async () => {
+    const folder = files.carpetaDeLaCuenta('media_files');
+    const [shared = '', own = '', late = ''] = ['a', 'b', 'c'].map((name) => join(folder, name));
+    for (const path of [shared, own, late]) writeFileSync(path, '');
+    const left = () => [shared, own, late].map(existsSync);
+    await insert('m1', { file_local_path: shared, thumbnail_local_path: own });
+    await insert('m2', { file_local_path: shared });
+
+    await ask('db-update-message', 'm1', { read: 1 });
+    expect(left()).toEqual([true, true, true]);
+    await ask('db-update-message', 'm1', { deleted_at: 77 });
+    expect(left()).toEqual([true, false, true]);
+    // Its download ended after the deletion.
+    await ask('db-update-message', 'm1', { file_local_path: late });
+    expect(left()).toEqual([true, false, false]);
+    const marks = { deleted_at: 77, file_local_path: null, thumbnail_local_path: null };
+    expect(await read('db-get-message', 'm1')).toMatchObject(marks);
+  });
 });
 
 describe('conversations', () => {

@@ -1,6 +1,6 @@
 import type { MessageRow } from '../../bridge';
 import { isBeforeDeletionWatermark } from './deletedConversations';
-import { borrarLosFicherosHuerfanos } from './orphanFiles';
+import { borrarLosFicherosHuerfanos, type FilePaths } from './orphanFiles';
 import { updateRow, writeRow } from './rows';
 import type { Connection, Store } from './store';
 
@@ -41,8 +41,21 @@ export function getMessage(store: Store, id: string): MessageRow | undefined {
   return store.statement<MessageRow>('SELECT * FROM messages WHERE id = ?').get(id);
 }
 
+/** A deleted message keeps no files, nor does it get one whose download ends after the deletion. */
 export function updateMessage(store: Store, id: string, changes: Partial<MessageRow>): void {
-  updateRow(store, 'messages', id, changes);
+  store.connection.transaction(() => {
+    updateRow(store, 'messages', id, changes);
+    const [files] = store
+      .statement<FilePaths>(`
+        SELECT file_local_path, thumbnail_local_path, translated_audio_path FROM messages
+        WHERE id = ? AND deleted_at IS NOT NULL AND COALESCE(
+          file_local_path, thumbnail_local_path, translated_audio_path) IS NOT NULL
+      `)
+      .all(id);
+    if (!files) return;
+    updateRow(store, 'messages', id, NO_FILES);
+    borrarLosFicherosHuerfanos(store, [files]);
+  })();
 }
 
 export function deleteMessage(store: Store, id: string): void {
@@ -74,6 +87,12 @@ export function reconciliarDescargasAMedias(connection: Connection): void {
     console.error('❌ [DatabaseManager] Error reconciliando descargas a medias:', error);
   }
 }
+
+const NO_FILES: Required<FilePaths> = {
+  file_local_path: null,
+  thumbnail_local_path: null,
+  translated_audio_path: null,
+};
 
 type DeletionMark = Pick<MessageRow, 'deleted_at'>;
 

@@ -34,7 +34,10 @@ export interface StoredConversation extends Omit<ConversationRow, 'is_group'> {
 /** All but the first two are null where a conversation shows no message. */
 export interface NewestMessage
   extends Partial<
-    Pick<MessageRow, 'message_type' | 'sender_username' | 'is_local' | 'delivered' | 'read'>
+    Pick<
+      MessageRow,
+      'message_type' | 'sender_username' | 'is_local' | 'delivered' | 'read' | 'send_status'
+    >
   > {
   conversation_id: string;
   unread_count: number;
@@ -124,7 +127,7 @@ export class MessagesDatabase {
     return select<NewestMessage>(
       'Error getting newest messages',
       `SELECT wanted.value AS conversation_id, newest.text, newest.message_type, newest.sent_at,
-        newest.sender_username, newest.is_local, newest.delivered, newest.read,
+        newest.sender_username, newest.is_local, newest.delivered, newest.read, newest.send_status,
         COALESCE(
           (SELECT unread_count FROM conversations WHERE id = wanted.value),
           (SELECT COUNT(*) FROM messages
@@ -204,15 +207,20 @@ export class MessagesDatabase {
 
   /** The deletion may come before its message, which then finds its place taken. */
   async marcarBorradoAunqueNoEste(id: string): Promise<void> {
+    const db = accountDatabase();
     const now = Date.now();
-    await run(
+    const { changes } = await run(
       'Error poniendo la lápida',
       `INSERT INTO messages
         (id, conversation_id, sender_id, receiver_id, text, sent_at, deleted_at)
       VALUES (?, '', '', '', '', ?, ?)
-      ON CONFLICT (id) DO UPDATE SET deleted_at = COALESCE(deleted_at, excluded.deleted_at)`,
+      ON CONFLICT (id) DO NOTHING`,
       [id, now, now],
+      db,
     );
+    const stored = changes === 0 && (await this.getMessageById(id));
+    if (!stored || stored.deleted_at) return;
+    await ask('Error marking message as deleted', () => db.updateMessage(id, { deleted_at: now }));
     await countUnreadAgain(id);
   }
 
@@ -220,19 +228,23 @@ export class MessagesDatabase {
   getPendingMessages(): Promise<MessageRow[]> {
     return select<MessageRow>(
       'Error getting pending messages',
-      "SELECT * FROM messages WHERE send_status = 'pending' ORDER BY sent_at",
+      `SELECT * FROM messages
+      WHERE send_status = 'pending' AND deleted_at IS NULL ORDER BY sent_at`,
       [],
     ).catch(() => []);
   }
 
   /**
    * Answers which messages the service never confirmed, or lack the file that they were to bring.
-   * Those whose file is being uploaded have time.
+   * Those whose file is being uploaded have time, and so have all others until the connection has
+   * lasted long enough: they went out with its beginning.
    */
   async markOldPendingAsFailed(
     uploading: string[] = [],
-    ageMs = PENDING_GIVEN_UP_AFTER_MS,
+    connectedMs = PENDING_GIVEN_UP_AFTER_MS,
   ): Promise<string[]> {
+    const isConfirmationDue = connectedMs >= PENDING_GIVEN_UP_AFTER_MS;
+    const dueUntil = isConfirmationDue ? serviceNow() - PENDING_GIVEN_UP_AFTER_MS : 0;
     const failed = await select<{ id: string }>(
       'Error marking old messages as failed',
       // The file was lent by a page that may have ended.
@@ -243,7 +255,7 @@ export class MessagesDatabase {
           file_id IS NULL AND message_type IN ('image', 'video', 'audio', 'document')
         ))
       RETURNING id`,
-      [JSON.stringify(uploading), serviceNow() - ageMs],
+      [JSON.stringify(uploading), dueUntil],
     ).catch(() => []);
     if (failed.length > 0) {
       logger.messaging.warn(
@@ -427,6 +439,17 @@ export class MessagesDatabase {
   async clearConversation(id: string): Promise<void> {
     const db = accountDatabase();
     const failure = 'Error clearing conversation';
+    // One by one: their files go with them.
+    const withFiles = await select<{ id: string }>(
+      failure,
+      `SELECT id FROM messages WHERE conversation_id = ? AND deleted_at IS NULL AND COALESCE(
+        file_local_path, thumbnail_local_path, translated_audio_path) IS NOT NULL`,
+      [id],
+      db,
+    );
+    for (const message of withFiles) {
+      await ask(failure, () => db.updateMessage(message.id, { deleted_at: Date.now() }));
+    }
     await run(
       failure,
       'UPDATE messages SET deleted_at = ? WHERE conversation_id = ? AND deleted_at IS NULL',

@@ -170,7 +170,11 @@ it('gives up messages that the service never confirmed', async () => {
   await send('old', { send_status: 'pending', sent_at: now - 6 * 60_000 });
   await send('done', { send_status: 'sent', sent_at: 1 });
   const pending = async () => (await messages.getPendingMessages()).map(({ id }) => id);
+  await send('deleted', { send_status: 'pending', sent_at: now });
+  await messages.markMessageAsDeleted('deleted');
   expect(await pending()).toEqual(['old', 'new']);
+  // It waited for the connection, and went out with its beginning.
+  expect(await messages.markOldPendingAsFailed([], 4 * 60_000)).toEqual([]);
   expect(await messages.markOldPendingAsFailed()).toEqual(['old']);
   expect(await messages.markOldPendingAsFailed()).toEqual([]);
   expect(await pending()).toEqual(['new']);
@@ -216,7 +220,7 @@ describe('a conversation', () => {
       database.all(`EXPLAIN QUERY PLAN ${sql}`, values).map(({ detail }) => String(detail)),
     );
     const ofMessages = plans.filter((step) => step.includes(' messages '));
-    expect(ofMessages).toHaveLength(6);
+    expect(ofMessages).toHaveLength(7);
     for (const step of ofMessages) expect(step).toMatch(/\((conversation_id|rowid)=\?/);
   });
 
@@ -236,7 +240,7 @@ describe('a conversation', () => {
   });
 
   it('is read, emptied and deleted', async () => {
-    await receive('m1', { sent_at: 10 });
+    await receive('m1', { sent_at: 10, file_local_path: '/media/photo.jpg' });
     await receive('m2', { sent_at: 20 });
     await messages.markConversationAsRead('ana_bea');
     expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
@@ -244,6 +248,7 @@ describe('a conversation', () => {
 
     await messages.clearConversation('ana_bea');
     expect(await shown()).toEqual([]);
+    expect(await messages.getMessageById('m1')).toMatchObject({ file_local_path: null });
     expect(await messages.getConversations()).toMatchObject([
       { id: 'ana_bea', last_message: null, last_message_time: null, unread_count: 0 },
     ]);

@@ -24,6 +24,7 @@ const database = MessagesDatabase.getInstance();
 const PHOTO: PickedFile = { uri: 'blob:1', name: 'a.jpg', size: 3, type: 'image/jpeg' };
 const UPLOADED = { file_id: 'f1', file_url: '/files/f1', thumbnail_url: null };
 const preview = { url: 'https://a.org', domain: 'a.org', title: 'A', image: 'https://a.org/a.png' };
+const { image: _picture, ...withoutPicture } = preview;
 
 let stored: Map<string, MessageRow>;
 let sent: object[];
@@ -40,6 +41,7 @@ beforeEach(() => {
     stored.set(id, { ...(stored.get(id) as MessageRow), ...changes });
   });
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
+  vi.spyOn(messagingSocketService, 'isConnected').mockReturnValue(true);
   vi.spyOn(messagingSocketService, 'sendMessage').mockImplementation((record) => {
     // As it travels.
     sent.push(JSON.parse(JSON.stringify(record)));
@@ -181,6 +183,18 @@ describe('once another person is signed in', () => {
   });
 });
 
+it('leaves to the next connection what is written without one', async () => {
+  vi.mocked(messagingSocketService.isConnected).mockReturnValue(false);
+  await sendMessage('bea', { text: 'Hola' });
+  await sendGroupMessage('g1', { text: 'Hola' });
+  await sendFileMessage('bea', { file: PHOTO });
+  await sendGroupFileMessage('g1', { file: PHOTO });
+  expect(sent).toEqual([]);
+  expect([...stored.values()].map(({ send_status }) => send_status)).toEqual(
+    Array(4).fill('pending'),
+  );
+});
+
 it('sends pending messages again, but for those whose file is still on its way', async () => {
   const row = (id: string, fields: Partial<MessageRow> = {}) =>
     ({ id, receiver_id: 'bea', sender_id: 'ana', text: id, sent_at: 1, ...fields }) as MessageRow;
@@ -194,13 +208,12 @@ it('sends pending messages again, but for those whose file is still on its way',
   const direct = { type: 'text', conversation_type: 'direct', receiver_id: 'bea' };
   const group = { type: 'image', conversation_type: 'group', group_id: 'g1', file_id: 'f1' };
   expect(sent).toEqual([
-    { ...from, ...direct, id: 'text', text: 'text', link_preview: preview },
+    { ...from, ...direct, id: 'text', text: 'text', link_preview: withoutPicture },
     { ...from, ...group, id: 'photo', text: 'photo' },
   ]);
 });
 
 describe('the picture of a link', () => {
-  const { image: _picture, ...withoutPicture } = preview;
   const message = { text: preview.url, linkPreview: preview };
   const picture = { success: true, base64: btoa('picture'), mimeType: 'image/png' };
 

@@ -54,7 +54,7 @@ export function sendGroupMessage(groupId: string, message: TextMessage): Promise
 
 async function sendText(
   row: MessageRow,
-  { linkPreview, onStored }: TextMessage,
+  { onStored }: TextMessage,
   asSent: (row: MessageRow) => OutgoingChatMessage,
 ): Promise<MessageRow> {
   const checkAccount = holdAccount();
@@ -63,10 +63,9 @@ async function sendText(
   checkAccount();
   onStored?.(row);
   if (!group_id) void refreshConversationUsername(conversation_id, receiver_id);
-  const upload = makePreviewImageUploader(receiver_id, group_id ?? undefined);
-  const link_preview = await toWirePreview(linkPreview, upload);
+  const link_preview = await previewOf(row);
   checkAccount();
-  messagingSocketService.sendMessage({ ...asSent(row), link_preview });
+  handOver({ ...asSent(row), link_preview });
   return row;
 }
 
@@ -80,7 +79,7 @@ export function sendFileMessage(receiverId: string, message: FileMessage): Promi
     await database.insertMessage(row);
     checkAccount();
     void refreshConversationUsername(row.conversation_id, receiverId);
-    messagingSocketService.sendMessage(withoutSender(row));
+    handOver(withoutSender(row));
     return row;
   });
 }
@@ -103,7 +102,7 @@ export function sendGroupFileMessage(groupId: string, message: FileMessage): Pro
       await database.updateMessage(started.id, uploaded);
       checkAccount();
       const row = { ...started, ...uploaded };
-      messagingSocketService.sendMessage(withoutSender(row));
+      handOver(withoutSender(row));
       return row;
     } catch (error) {
       // The page lets go of the file after this.
@@ -120,13 +119,25 @@ export async function retryPendingMessages(): Promise<void> {
   try {
     const pending = (await database.getPendingMessages()).filter(isComplete);
     if (pending.length === 0 || !isSameAccount()) return;
-    for (const row of pending) messagingSocketService.sendMessage(toRecord(row));
+    for (const row of pending) {
+      const link_preview = await previewOf(row);
+      if (!isSameAccount()) return;
+      handOver({ ...toRecord(row), link_preview });
+    }
     logger.messaging.log(
       `🔄 [retryPending] ${pending.length} pendiente(s) reenviado(s) (mismo id, el servidor deduplica)`,
     );
   } catch (error) {
     logger.messaging.error('❌ [retryPending] Error reintentando mensajes pendientes:', error);
   }
+}
+
+/**
+ * Without a connection the message waits where it is stored, and goes with the next one unless it was
+ * deleted by then. The socket's own queue would know nothing of that.
+ */
+function handOver(message: OutgoingChatMessage): void {
+  if (messagingSocketService.isConnected()) messagingSocketService.sendMessage(message);
 }
 
 /** A file's message waits for its upload, also when that was given up. */
@@ -230,12 +241,16 @@ function mergeFileMetadata(file: PickedFile, metadata: unknown): Record<string, 
   };
 }
 
+function previewOf({ link_preview, receiver_id, group_id }: MessageRow) {
+  const upload = makePreviewImageUploader(receiver_id, group_id ?? undefined);
+  return toWirePreview(parseStoredLinkPreview(link_preview), upload);
+}
+
 type OutgoingChatMessage = MessagingClientEvents['send_message'];
 
 /** A stored message as it travels. What it lacks is left out. */
 function toRecord(row: MessageRow): OutgoingChatMessage {
   const target = row.group_id ? { group_id: row.group_id } : { receiver_id: row.receiver_id };
-  const preview: object | null = parseStoredLinkPreview(row.link_preview);
   return {
     ...target,
     id: row.id,
@@ -245,7 +260,6 @@ function toRecord(row: MessageRow): OutgoingChatMessage {
     text: row.text,
     sent_at: row.sent_at,
     replied_to_message_id: row.replied_to_message_id || undefined,
-    link_preview: preview ? { ...preview } : undefined,
     metadata: (safeJsonParse(row.metadata ?? '') as OutgoingChatMessage['metadata']) ?? undefined,
     file_id: row.file_id || undefined,
     file_url: row.file_url || undefined,

@@ -1,4 +1,5 @@
 import { logger } from '../../core/log';
+import { messagingSocketService } from '../../core/sockets';
 import { MessagesDatabase } from '../../store';
 import { correctedText, messagesService } from '../messages';
 import { changeMessage, changeMessages, withoutMessage } from './messageList';
@@ -89,9 +90,14 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
     async marcarColgadosComoFallidos() {
       try {
         const uploading = get().uploads.flatMap(({ messageId }) => messageId ?? []);
-        const ids = await MessagesDatabase.getInstance().markOldPendingAsFailed(uploading);
+        const ids = await MessagesDatabase.getInstance().markOldPendingAsFailed(
+          uploading,
+          messagingSocketService.connectedMs(),
+        );
+        if (ids.length === 0) return;
         const failed = new Map(ids.map((id) => [id, { send_status: 'failed' } as const]));
         set(({ messages }) => ({ messages: changeMessages(messages, failed) }));
+        void get().loadConversations();
       } catch (error) {
         logger.messaging.error('Error marcando mensajes colgados como fallidos:', error);
       }

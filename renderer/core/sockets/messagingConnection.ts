@@ -38,11 +38,17 @@ export class MessagingConnection {
   private healthCheckInterval: ReturnType<typeof setInterval> | undefined;
   private conQueSeConecto: string | null = null;
   private readonly comeback = new Comeback(RETURN_DELAYS);
+  private connectedAt = 0;
 
   constructor(private readonly needs: Needs) {}
 
   get isConnected(): boolean {
     return this.socket?.connected ?? false;
+  }
+
+  /** How long this connection has lasted, without the time that the computer slept. */
+  get connectedMs(): number {
+    return this.isConnected ? performance.now() - this.connectedAt : 0;
   }
 
   get isConnecting(): boolean {
@@ -174,6 +180,7 @@ export class MessagingConnection {
     socket.onAny(onEvent);
     socket.on('connect', () => {
       this.comeback.done();
+      this.connectedAt = performance.now();
       this.startHealthCheck();
       onConnect();
     });

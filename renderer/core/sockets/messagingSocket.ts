@@ -60,6 +60,11 @@ class MessagingSocket {
     return this.connection.isConnected;
   }
 
+  /** For how long; 0 without a connection. */
+  connectedMs(): number {
+    return this.connection.connectedMs;
+  }
+
   getSocketId(): string | undefined {
     return this.connection.id;
   }
