@@ -32,6 +32,7 @@ export type {
 } from './meetings';
 export {
   type Conversation,
+  correctText,
   directConversationId,
   type Message,
   type MessageContent,

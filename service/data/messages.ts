@@ -164,9 +164,16 @@ export function createMessages({ database, nextChange }: DataFile) {
     `${SEEN} FROM receipts r JOIN messages m ON m.id = r.message_id
      WHERE r.user_id = @user AND r.delivered_at IS NULL AND deleted_at IS NULL ORDER BY created`,
   );
-  const readTimes = database.prepare<[string], { user_id: string; time: number }>(
-    `SELECT user_id, MAX(sent_at) AS time FROM receipts
-     WHERE conversation_id = ? AND read_at IS NOT NULL GROUP BY user_id`,
+  const readTimes = database.prepare<{ conversation: string }, { user_id: string; time: number }>(
+    `WITH unread AS MATERIALIZED (
+       SELECT user_id, MIN(r.sent_at) AS first FROM receipts r JOIN messages m ON m.id = message_id
+       WHERE r.conversation_id = @conversation AND r.read_at IS NULL AND deleted_at IS NULL
+       GROUP BY user_id
+     )
+     SELECT user_id, MAX(sent_at) AS time FROM receipts LEFT JOIN unread USING (user_id)
+     WHERE conversation_id = @conversation AND read_at IS NOT NULL
+       AND (first IS NULL OR sent_at < first)
+     GROUP BY user_id`,
   );
   const conversationsOf = database.prepare<{ user: string; since: number }, Conversation>(
     `SELECT id, first_user, second_user FROM conversations
@@ -295,9 +302,14 @@ export function createMessages({ database, nextChange }: DataFile) {
 
     undelivered: (user: string) => undelivered.all({ user }).map(parse),
 
-    /** Up to which message, by its sending time, each person has read the conversation. */
-    readTimes: (conversationId: string): Record<string, number> =>
-      Object.fromEntries(readTimes.all(conversationId).map(({ user_id, time }) => [user_id, time])),
+    /**
+     * Up to which message, by its sending time, each person has read all of the conversation. One that
+     * was long on its way comes above others that they have read.
+     */
+    readTimes: (conversation: string): Record<string, number> =>
+      Object.fromEntries(
+        readTimes.all({ conversation }).map(({ user_id, time }) => [user_id, time]),
+      ),
 
     /** Direct conversations; `since` leaves out those in which nothing changed after it. */
     conversationsOf: (user: string, since = 0) => conversationsOf.all({ user, since }),
@@ -324,6 +336,19 @@ export function createMessages({ database, nextChange }: DataFile) {
     countUnread: (conversationId: string, userId: string) =>
       countUnread.get(conversationId, userId) as number,
   };
+}
+
+/** The card of a link goes with it. */
+export function correctText(
+  content: MessageContent,
+  text: string,
+): MessageContent & { text: string } {
+  const isSameLink = firstLink(text) === firstLink(String(content.text ?? ''));
+  return { ...content, text, ...(!isSameLink && { link_preview: null }) };
+}
+
+function firstLink(text: string): string | undefined {
+  return text.match(/https?:\/\/\S+/)?.[0];
 }
 
 function parse(row: Row): Message {

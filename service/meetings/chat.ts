@@ -1,4 +1,5 @@
 import {
+  correctText,
   type Data,
   type Meeting,
   type MeetingMessage,
@@ -109,7 +110,11 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
       if (Date.now() - message.sent_at > EDIT_WINDOW_MS) return 'too-late';
       const editedAt = Date.now();
       together(() => {
-        meetingChats.edit(id, { ...message.content, text }, editedAt);
+        meetingChats.edit(
+          id,
+          { ...message.content, ...correctText(message.content, text) },
+          editedAt,
+        );
         meetings.touch(place.meeting.id);
       });
       const change = { message_id: id, new_text: text, edited_at: editedAt };

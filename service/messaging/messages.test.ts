@@ -100,6 +100,46 @@ describe('a direct message', () => {
     expect(await refused).toEqual({ message_id: message.id, error: 'duplicate_id' });
   });
 
+  it('counts as read only with all that stands above it', async () => {
+    const [sender, receiver] = [await open(ana), await open(ben)];
+    const now = Date.now();
+    const write = async (text: string, sentAt: number) => {
+      const message = { ...textMessage({ receiver_id: ben.id }, text), sent_at: sentAt };
+      const arrived = next(receiver, 'new_message');
+      sender.emit('send_message', message);
+      await arrived;
+      return message.id;
+    };
+    const timeAfterReading = async (id: string) => {
+      const read = next(sender, 'last_read_update');
+      receiver.emit('message_read', { message_id: id });
+      return Object.values((await read).last_reads)[0];
+    };
+    const words = await write('Mira la foto', now + 20);
+    expect(await timeAfterReading(words)).toBe(now + 20);
+    // The picture was chosen first, and took longer.
+    await write('La foto', now + 10);
+    const { last_reads } = await next(service.connect('/messaging', ana.token), 'last_read_sync');
+    expect(Object.values(last_reads)[0]).toBeLessThan(now + 10);
+    expect(await timeAfterReading(words)).toBe(now + 20);
+  });
+
+  it('comes from no later than now, however its sender’s clock is set', async () => {
+    const [sender, receiver] = [await open(ana), await open(ben)];
+    const hour = 3_600_000;
+    for (const [ahead, least, most] of [
+      [20_000, 15_000, 20_000],
+      [23 * hour, -hour, 0],
+    ] as const) {
+      const message = textMessage({ receiver_id: ben.id }, 'Hola');
+      const arrived = next(receiver, 'new_message');
+      sender.emit('send_message', { ...message, sent_at: Date.now() + ahead });
+      const { sent_at: sentAt } = await arrived;
+      expect(sentAt - Date.now()).toBeGreaterThanOrEqual(least);
+      expect(sentAt - Date.now()).toBeLessThanOrEqual(most);
+    }
+  });
+
   it('is refused where it can’t go, and broken ones harm nobody', async () => {
     const sender = await open(ana);
     const good = textMessage({ receiver_id: ben.id }, 'Hola');
@@ -149,7 +189,10 @@ describe('a direct message', () => {
 
   it('is corrected and taken back by its sender only', async () => {
     const [sender, receiver] = [await open(ana), await open(ben)];
-    const message = textMessage({ receiver_id: ben.id }, 'Ola');
+    const message = {
+      ...textMessage({ receiver_id: ben.id }, 'Ola: https://example.org'),
+      link_preview: { url: 'https://example.org', title: 'Ejemplo' },
+    };
     const arrived = next(receiver, 'new_message');
     sender.emit('send_message', message);
     await arrived;
@@ -160,6 +203,9 @@ describe('a direct message', () => {
     const edited = next(receiver, 'message_edited');
     expect((await edit(ana.token)).status).toBe(200);
     expect(await edited).toMatchObject({ message_id: message.id, new_text: 'Hola' });
+    // The card went with its link.
+    const { messages } = await next(service.connect('/messaging', ben.token), 'pending_messages');
+    expect(messages.at(-1)).toMatchObject({ text: 'Hola', link_preview: null });
 
     const deleted = next(receiver, 'message_deleted');
     receiver.emit('delete_message', { message_id: message.id, deleter_id: ana.id });

@@ -1,5 +1,6 @@
 import {
   type Contacts,
+  correctText,
   type Data,
   directConversationId,
   type Files,
@@ -17,6 +18,11 @@ import type { Events } from '../sockets';
 /** Far more than anybody types, and still quick for everyone who receives it. */
 const MAX_CONTENT_LENGTH = 1_000_000;
 const MAX_ID_LENGTH = 64;
+/**
+ * A message from the future would stay the last one of its chat. Clocks that differ less harm nobody, and
+ * a sender whose time was changed would not recognise it in what others have read.
+ */
+const MAX_AHEAD_MS = 60_000;
 const CONTENT_FIELDS = [
   'type',
   'text',
@@ -128,7 +134,9 @@ export function createConversations(needs: Needs) {
       const message = together(() => {
         shareFiles(sender, content, groupId ? [groupId] : receivers);
         const place = { conversation_id: conversationId, group_id: groupId };
-        const written = { id, sender_id: sender.id, sent_at: Math.trunc(sentAt), content };
+        const now = Date.now();
+        const sent_at = sentAt > now + MAX_AHEAD_MS ? now : Math.trunc(sentAt);
+        const written = { id, sender_id: sender.id, sent_at, content };
         return messages.add({ ...place, ...written }, receivers);
       });
       return { ok: true, message, isNew: true };
@@ -206,7 +214,7 @@ export function createConversations(needs: Needs) {
       const message = messages.byId(messageId);
       if (!message || !mayChange(userId, message)) return false;
       const editedAt = Date.now();
-      together(() => messages.edit(message, { ...message.content, text }, editedAt));
+      together(() => messages.edit(message, correctText(message.content, text), editedAt));
       const update = { message_id: messageId, new_text: text, edited_at: editedAt };
       const everyone = [userId, ...receiversOf(message)];
       events.messaging(everyone, 'message_edited', update, fromSession);

@@ -1,8 +1,14 @@
 import type { MessageRow } from '../../../bridge';
+import { linkPreviewService } from './linkPreviewService';
 
-/** A corrected text, without what was found out about the one before: it may say something else. */
-export function correctedText(text: string): Partial<MessageRow> {
+/**
+ * A corrected text, without what was found out about the one before: it may say something else. The card
+ * of a link goes with it.
+ */
+export function correctedText(text: string, former?: string): Partial<MessageRow> {
+  const isSameLink = former === undefined || linkPreviewService.haveSameLink(text, former);
   return {
+    ...(!isSameLink && { link_preview: null }),
     text,
     detected_language: null,
     detection_confidence: null,

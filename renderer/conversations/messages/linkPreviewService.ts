@@ -15,6 +15,11 @@ export class LinkPreviewService {
     return this.extractUrls(text)[0] ?? null;
   }
 
+  /** Whether a card that fits one of these texts also fits the other. */
+  haveSameLink(one: string, other: string): boolean {
+    return this.extractFirstUrl(one) === this.extractFirstUrl(other);
+  }
+
   /** Empty for what is no address. */
   extractDomain(url: string): string {
     return URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '';

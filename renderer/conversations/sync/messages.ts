@@ -166,7 +166,7 @@ async function readCorrection(
 ): Promise<Partial<MessageRow>> {
   const row = await database.getMessage(id);
   if (!row || row.text === text || (row.edited_at ?? 0) > run.answeredAt) return {};
-  return { ...correctedText(text), ...(await detectLanguage({ ...row, text }, run)) };
+  return { ...correctedText(text, row.text), ...(await detectLanguage({ ...row, text }, run)) };
 }
 
 async function findStored(items: SyncMessage[], run: SyncRun): Promise<Map<string, StoredMessage>> {

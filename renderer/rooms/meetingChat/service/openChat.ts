@@ -1,4 +1,5 @@
 import type { LinkPreview } from '../../../../bridge';
+import { linkPreviewService } from '../../../conversations';
 import { logger } from '../../../core/log';
 import { MEETING_CHAT_PAGE_SIZE, type MeetingChatApiAdapter } from './apiAdapter';
 import type {
@@ -203,7 +204,9 @@ function findChanges(
 }
 
 function corrected(message: MeetingChatMessage, text: string): MeetingChatMessage {
-  return { ...message, text, edited: true };
+  const isSameLink = linkPreviewService.haveSameLink(text, message.text);
+  const linkPreview = isSameLink ? message.linkPreview : undefined;
+  return { ...message, text, linkPreview, edited: true };
 }
 
 function byTime(one: MeetingChatMessage, other: MeetingChatMessage): number {
