@@ -105,6 +105,7 @@ export interface ConversationRow {
   last_message_is_local?: Flag;
   last_message_delivered?: Flag;
   last_message_read?: Flag;
+  last_message_send_status?: SendStatus | null;
 }
 
 export interface GroupRow {

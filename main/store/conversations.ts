@@ -74,7 +74,8 @@ export const CONVERSATIONS_WITH_NEWEST = `
     COALESCE(newest.sent_at, conversations.last_message_time) AS last_message_time,
     COALESCE(newest.is_local, 0) AS last_message_is_local,
     COALESCE(newest.delivered, 0) AS last_message_delivered,
-    COALESCE(newest.read, 0) AS last_message_read
+    COALESCE(newest.read, 0) AS last_message_read,
+    newest.send_status AS last_message_send_status
   FROM conversations
   LEFT JOIN messages AS newest ON newest.rowid = (
     SELECT rowid FROM messages

@@ -48,6 +48,12 @@ it.each<[string, Partial<ListedConversation>, Record<string, string | null>]>([
     { preview: `${'👍'.repeat(35)}...`, unread: '99+' },
   ],
   ['an own message', own, { mark: 'Enviado' }],
+  ['one that waits', { ...own, last_message_send_status: 'pending' }, { mark: 'Enviando…' }],
+  [
+    'one that failed',
+    { ...own, last_message_send_status: 'failed' },
+    { mark: 'No se pudo enviar el mensaje' },
+  ],
   ['a delivered one', { ...own, last_message_delivered: 1 }, { mark: 'Entregado' }],
   ['a read one', { ...own, last_message_read: 1 }, { mark: 'Leído' }],
   ["a friend's message", { last_message: 'Hola' }, { mark: null }],

@@ -1,6 +1,7 @@
-import { Calendar, Check, CheckCheck, Ellipsis, UsersRound } from 'lucide-react';
+import { Calendar, Ellipsis, UsersRound } from 'lucide-react';
 import { type MouseEvent, useEffect, useReducer } from 'react';
 import { useTranslation } from 'react-i18next';
+import { chatItemStatus, SendStatusIcon } from '../../chat';
 import { formatMessageTime } from '../../conversations';
 import { resolveAvatarUrl } from '../../core/net';
 import { Avatar, classNames, IconButton } from '../../core/ui';
@@ -117,25 +118,15 @@ function useEveryMinute(): void {
 
 /** How far the person's own last message has come. */
 function DeliveryMark({ conversation }: { conversation: ListedConversation }) {
-  const { t } = useTranslation();
-  const {
-    last_message: message,
-    last_message_is_local: isOwn,
-    last_message_delivered: isDelivered,
-    last_message_read: isRead,
-  } = conversation;
-  if (isOwn === 1) {
-    if (isRead === 1) {
-      const label = t('chat.messageInfo.read');
-      return <CheckCheck size={14} className="conversation-read" role="img" aria-label={label} />;
-    }
-    if (isDelivered === 1) {
-      return <CheckCheck size={14} role="img" aria-label={t('chat.messageInfo.delivered')} />;
-    }
-    return <Check size={14} role="img" aria-label={t('chat.messageInfo.sent')} />;
-  }
+  const status = chatItemStatus({
+    is_local: conversation.last_message_is_local,
+    send_status: conversation.last_message_send_status,
+    delivered: conversation.last_message_delivered,
+    read: conversation.last_message_read,
+  });
+  if (status) return <SendStatusIcon status={status} size={14} />;
   // In groups the texts stand in one line, whoever wrote last.
-  const isFromMember = conversation.is_group && message?.trim();
+  const isFromMember = conversation.is_group && conversation.last_message?.trim();
   return isFromMember ? <span className="conversation-no-mark" /> : null;
 }
 

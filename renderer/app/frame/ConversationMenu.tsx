@@ -28,12 +28,14 @@ export function ConversationMenu(props: { menu: OpenMenu | null; onClose: () => 
     const block: MenuEntry = isBlocked(blocked, userId)
       ? { label: t('chat.unblock'), icon: <Ban size={16} />, onSelect: unblock }
       : { label: t('chat.block'), icon: <Ban size={16} />, onSelect: ask('block') };
+    const clear: MenuEntry = {
+      label: t('conversationListItem.clearChat'),
+      icon: <Eraser size={16} />,
+      onSelect: ask('clear'),
+    };
     return [
-      {
-        label: t('conversationListItem.clearChat'),
-        icon: <Eraser size={16} />,
-        onSelect: ask('clear'),
-      },
+      // The messages of a meeting lie at the service alone.
+      ...(conversation.is_meeting ? [] : [clear]),
       ...(isBlockableConversation(conversation) ? [block] : []),
       {
         label: t('conversationListItem.deleteConversation'),

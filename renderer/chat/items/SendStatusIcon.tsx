@@ -12,13 +12,13 @@ const MARKS = {
 } as const;
 
 /** How far one's own message has come. */
-export function SendStatusIcon({ status }: { status: ChatItemStatus }) {
+export function SendStatusIcon({ status, size = 12 }: { status: ChatItemStatus; size?: number }) {
   const { t } = useTranslation();
   const { icon: Icon, text } = MARKS[status] ?? MARKS.sent;
   const name = t(text);
   return (
     <span className={`send-status send-status-${status}`} role="img" aria-label={name} title={name}>
-      <Icon size={12} />
+      <Icon size={size} />
     </span>
   );
 }

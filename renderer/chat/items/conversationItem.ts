@@ -57,7 +57,9 @@ export function chatItemKind(messageType: string | null | undefined): ChatItemKi
   return KINDS.find((kind) => kind === messageType) ?? 'text';
 }
 
-export function chatItemStatus(row: MessageRow): ChatItemStatus | undefined {
+type Marks = Pick<MessageRow, 'is_local' | 'send_status' | 'delivered' | 'read'>;
+
+export function chatItemStatus(row: Partial<Marks>): ChatItemStatus | undefined {
   if (row.is_local !== 1) return undefined;
   if (row.send_status === 'failed') return 'failed';
   if (row.send_status === 'pending') return 'sending';

@@ -5,7 +5,7 @@ import type { MessageRow } from '../../../bridge';
 import { messagesService } from '../../conversations';
 import { Avatar, Spinner } from '../../core/ui';
 import { ContactsStore, useGroupPeople } from '../../people';
-import { parseReadBy } from '../items';
+import { chatItemStatus, parseReadBy } from '../items';
 import type { MessageInfoModalProps } from '../types';
 import { ChatModal } from './ChatModal';
 import './MessageInfoModal.css';
@@ -14,6 +14,14 @@ import './MessageInfoModal.css';
 export function MessageInfoModal({ visible, message, onClose }: MessageInfoModalProps) {
   const { t } = useTranslation();
   if (!visible || !message) return null;
+  const status = chatItemStatus(message);
+  if (status === 'failed' || status === 'sending') {
+    return (
+      <ChatModal title={t('chat.messageInfo.title')} onClose={onClose}>
+        <p>{t(status === 'failed' ? 'chat.errors.sendFailed' : 'chat.messageInfo.sending')}</p>
+      </ChatModal>
+    );
+  }
   return (
     <ChatModal title={t('chat.messageInfo.title')} onClose={onClose}>
       <dl className="message-info">

@@ -86,3 +86,13 @@ it('tells who of a group has read a message', async () => {
   expect(readers.join()).toMatch(/José.*zoe.*common.unknownUser/);
   expect(page.container.textContent).not.toContain('chat.messageInfo.delivered');
 });
+
+it.each([
+  ['failed', 'chat.errors.sendFailed'],
+  ['pending', 'chat.messageInfo.sending'],
+])('says of a message that is %s no more than that', async (send_status, words) => {
+  const message = { id: 'm1', sent_at: 0, is_local: 1, send_status } as MessageRow;
+  await open(<MessageInfoModal visible message={message} onClose={() => {}} />);
+  const text = page.container.textContent;
+  expect([text?.includes(words), text?.includes('chat.messageInfo.sent')]).toEqual([true, false]);
+});

@@ -57,7 +57,7 @@ function toSummary(group: GroupRow, newest: NewestMessage | undefined): Conversa
 }
 
 function newsOf(newest: NewestMessage, isGroup?: boolean): Partial<ConversationSummary> {
-  const { sent_at, unread_count, is_local, delivered, read } = newest;
+  const { sent_at, unread_count, is_local, delivered, read, send_status } = newest;
   return {
     last_message: sent_at === null ? null : previewOf(newest, isGroup),
     ...(sent_at !== null && { last_message_time: sent_at }),
@@ -65,6 +65,7 @@ function newsOf(newest: NewestMessage, isGroup?: boolean): Partial<ConversationS
     last_message_is_local: is_local ?? 0,
     last_message_delivered: delivered ?? 0,
     last_message_read: read ?? 0,
+    last_message_send_status: send_status ?? null,
   };
 }
 
