@@ -157,6 +157,8 @@ describe('after a time without a connection', () => {
     beas.on('new_message', ({ text }) => received.push(text));
     const own = await state().sendMessage(bea.id, 'Sin red');
     expect(own).toMatchObject({ send_status: 'pending' });
+    const regretted = await state().sendMessage(bea.id, 'Mejor no');
+    await state().deleteMessageForMe(regretted?.id ?? '');
 
     await messaging.connect();
     const ids = [...toAna.map(({ id }) => id), own?.id];
@@ -171,6 +173,26 @@ describe('after a time without a connection', () => {
     const pending = next(service.connect('/messaging', ana.token), 'pending_messages');
     expect((await pending).messages).toEqual([]);
   });
+});
+
+it('marks a message of another device that was read while it was being stored', async () => {
+  await openChat();
+  const { email, password } = ana;
+  const body = { email, password, deviceId: 'second' };
+  const { token } = (await service.request('POST', '/api/auth/login', { body })).body;
+  const second = await connect({ ...ana, token });
+  const message = textMessage({ receiver_id: bea.id }, 'Desde el móvil');
+  const read = new Promise((resolve) => messaging.on('last_read_update', resolve));
+  store.afterAnswer = async (channel) => {
+    if (channel === 'db-get-message') await read;
+  };
+  const arrived = next(beas, 'new_message');
+  second.emit('send_message', message);
+  await arrived;
+  beas.emit('message_read', { message_id: message.id });
+  await untilBoth(message.id, { delivered: 1, read: 1 });
+  store.afterAnswer = async () => {};
+  second.disconnect();
 });
 
 it('follows corrections and deletions, also one that comes before its message', async () => {

@@ -118,10 +118,15 @@ describe('reading a conversation', () => {
     vi.advanceTimersByTime(100);
     await read();
     expect(receipts()).toHaveLength(1);
-    getMessages.mockResolvedValue([first, { ...first, id: 'm2' }]);
+    const second = { ...first, id: 'm2' };
+    getMessages.mockResolvedValue([first, second]);
+    await read();
+    // Words overtake a picture, which then comes above them.
+    getMessages.mockResolvedValue([first, { ...first, id: 'picture' }, second]);
     await read();
     expect(receipts().map((receipt) => 'message_id' in receipt && receipt.message_id)).toEqual([
       'm1',
+      'm2',
       'm2',
     ]);
   });

@@ -85,7 +85,7 @@ async function readCorrection(id: string, text: string): Promise<Partial<Message
   const stored = await database.getMessage(id);
   const language = stored && (await detectLanguage({ ...stored, text }));
   checkAccount();
-  return { ...correctedText(text), ...language };
+  return { ...correctedText(text, stored?.text), ...language };
 }
 
 export async function deleteMessageForMe(id: string): Promise<void> {

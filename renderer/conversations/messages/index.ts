@@ -11,7 +11,7 @@ export { parseStoredLinkPreview, type SentLinkPreview, sanitizeLinkPreview } fro
 export { linkPreviewService } from './linkPreviewService';
 export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
-export { inTurn } from './messageTurns';
+export { inTurn, untilTurnsEnd } from './messageTurns';
 export { fetchPreviewPicture, toWirePreview } from './previewPicture';
 export { readSentTime } from './readTime';
 export { acknowledge } from './receiver';

@@ -21,3 +21,8 @@ export function inTurn<Value>(messageId: string, work: () => Promise<Value>): Pr
   turn.then(end, end);
   return turn;
 }
+
+/** For what concerns messages that may still be on their way into the database. */
+export async function untilTurnsEnd(): Promise<void> {
+  await Promise.allSettled([...lastTurns.values()]);
+}

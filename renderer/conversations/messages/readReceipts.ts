@@ -10,23 +10,32 @@ const SAME_READING_MS = 500;
 const PAGE_SIZE = 50;
 
 const database = MessagesDatabase.getInstance();
-const lastReadings = new Map<string, { messageId: string | undefined; time: number }>();
+const lastReadings = new Map<string, Reading>();
+
+interface Reading {
+  time: number;
+  newestId: string | undefined;
+  /** What was unread until then. A picture may come after the words that were written below it. */
+  unread: Set<string>;
+}
 
 /** Everything that the other person, or the group, wrote is read. */
 export async function markConversationAsRead(conversationId: string): Promise<void> {
   const myId = currentUserHelper.getCurrentUserId();
   const page = await database.getMessages(conversationId, PAGE_SIZE);
-  const messageId = page.at(-1)?.id;
+  const newestId = page.at(-1)?.id;
+  const unread = page.filter(({ is_local, read }) => is_local === 0 && read !== 1);
   const last = lastReadings.get(conversationId);
   const time = Date.now();
-  if (last && last.messageId === messageId && time - last.time < SAME_READING_MS) {
+  const isSame = last?.newestId === newestId && unread.every(({ id }) => last?.unread.has(id));
+  if (last && isSame && time - last.time < SAME_READING_MS) {
     logger.messaging.log(
       '[MessageStatusManager] markConversationAsRead deduplicado (mismo último mensaje) para:',
       conversationId,
     );
     return;
   }
-  lastReadings.set(conversationId, { messageId, time });
+  lastReadings.set(conversationId, { time, newestId, unread: new Set(unread.map(({ id }) => id)) });
 
   // First it is noted for the service: a conversation that looks read here is not told of again.
   const newest = page.findLast((message) => message.is_local === 0);

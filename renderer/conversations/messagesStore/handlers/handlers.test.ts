@@ -198,6 +198,12 @@ describe('the marks of an own message', () => {
     expect(shown('m1')).toEqual(stored.get('m1'));
   });
 
+  it('leave a file alone that lies on this computer, though the service has it no more', async () => {
+    show(row('m1', { file_local_path: '/media/f1', file_status: 'downloaded' }));
+    await hear('file_expired', update);
+    expect(shown('m1')).toMatchObject({ file_status: 'downloaded' });
+  });
+
   it('are shown also when they could not be stored, and cost nothing when they are known', async () => {
     show(row('m1'));
     vi.mocked(database.updateMessage).mockRejectedValue(new Error('full'));
@@ -212,14 +218,28 @@ describe('the marks of an own message', () => {
 describe('up to when others have read', () => {
   const marks = () => [...stored.values()].map(({ read, read_by }) => [read, read_by]);
 
-  it('marks the messages until then, unless the person read themself', async () => {
-    show(row('old', { sent_at: 1000 }), row('new', { sent_at: 1001 }));
+  it('marks the messages until then, but none that never went', async () => {
+    const waiting = (['pending', 'failed'] as const).map((send_status) =>
+      row(send_status, { send_status, sent_at: 1000 }),
+    );
+    show(row('old', { sent_at: 1000 }), ...waiting, row('new', { sent_at: 1001 }));
     const last_reads = { direct_ana_bea: 1000 };
-    await hear('last_read_update', { last_reads, reader_id: 'ana' });
-    expect(marks().map(([read]) => read)).toEqual([0, 0]);
     await hear('last_read_update', { last_reads, reader_id: 'bea' });
-    expect(marks().map(([read]) => read)).toEqual([1, 0]);
+    expect(marks().map(([read]) => read)).toEqual([1, 0, 0, 0]);
     expect(shown('old')).toMatchObject({ read: 1, delivered: 1 });
+  });
+
+  it.each([
+    ['a chat', { direct_ana_bea: 1000 }],
+    ['a group', { group_ana_bea: { ana: 1000 } }],
+  ])('takes over what the person has read of %s on another device', async (_name, last_reads) => {
+    const markRead = vi.spyOn(database, 'markConversationAsRead').mockResolvedValue();
+    vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockResolvedValue([]);
+    const theirs = { sender_id: 'bea', is_local: 0 } as const;
+    show(row('mine'), row('old', theirs), row('new', { ...theirs, sent_at: 1001 }));
+    await hear('last_read_update', { last_reads, reader_id: 'ana' });
+    expect(state().messages.map(({ read }) => read)).toEqual([0, 1, 0]);
+    expect(markRead).toHaveBeenCalledExactlyOnceWith('ana_bea', 1000);
   });
 
   it('marks a group’s message once all its members have', async () => {

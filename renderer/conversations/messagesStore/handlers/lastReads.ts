@@ -2,8 +2,8 @@ import type { MessageRow } from '../../../../bridge';
 import { logger } from '../../../core/log';
 import { asRecord, safeJsonParse } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
-import { GroupsDB, MessagesDatabase } from '../../../store';
-import { messagesService } from '../../messages';
+import { GroupsDB, holdAccount, MessagesDatabase } from '../../../store';
+import { messagesService, untilTurnsEnd } from '../../messages';
 import { changeMessages } from '../messageList';
 import type { HandlerNeeds } from './needs';
 
@@ -12,14 +12,18 @@ const MOST_MESSAGES = 100;
 
 const database = MessagesDatabase.getInstance();
 
-/** Up to when the others have read: the own messages until then get their marks. */
+/**
+ * Up to when the others have read: the own messages until then get their marks. What this person has read
+ * on another device is read here, too.
+ */
 export async function lastReadSync(needs: HandlerNeeds, payload: unknown): Promise<void> {
   const { last_reads, reader_id: readerId } = asRecord(payload);
   const entries = Object.entries(asRecord(last_reads));
   logger.messaging.log('🔄 [MessagesStore] last_read_sync recibido:', entries.length);
+  let hasNews = false;
   for (const [key, reads] of entries) {
     try {
-      await applyReads(needs, key, reads, readerId);
+      if (await applyReads(needs, key, reads, readerId)) hasNews = true;
     } catch (error) {
       logger.messaging.error('❌ [MessagesStore] Error procesando last_read_sync para', key, error);
     }
@@ -27,33 +31,55 @@ export async function lastReadSync(needs: HandlerNeeds, payload: unknown): Promi
   const { loadConversations, refreshConversation } = needs.get();
   const [only] = entries;
   if (entries.length > 1) void loadConversations();
-  else if (only) void refreshConversation(conversationIdOf(only[0]));
+  else if (only && hasNews) void refreshConversation(conversationIdOf(only[0]));
 }
 
+/** Answers whether that changed anything. */
 async function applyReads(
   needs: HandlerNeeds,
   key: string,
   reads: unknown,
   readerId: unknown,
-): Promise<void> {
+): Promise<boolean> {
   const id = conversationIdOf(key);
   const isGroup = key.startsWith('group_') && typeof reads === 'object' && reads !== null;
-  if (!isGroup && typeof reads !== 'number') return;
-  if (!isGroup && readerId === currentAccountId()) {
-    logger.messaging.log(
-      '⏭️ [MessagesStore] last_read de',
-      id,
-      'es mío desde otro aparato: no toca mis tics',
-    );
-    return;
-  }
+  if (!isGroup && typeof reads !== 'number') return false;
+  const checkAccount = holdAccount();
+  await untilTurnsEnd();
+  checkAccount();
   const messages = await messagesService.getMessages(id, MOST_MESSAGES, 0);
-  const own = messages.filter((message) => message.is_local === 1);
+  checkAccount();
+  const myId = currentAccountId() ?? '';
+  const isMine = !isGroup && readerId === myId;
+  const ownTime = isGroup ? asRecord(reads)[myId] : isMine && reads;
+  const isTakenOver =
+    typeof ownTime === 'number' && (await takeOverReading(needs, id, messages, ownTime));
+  if (isMine) return isTakenOver;
+  const own = messages.filter(({ is_local, send_status }) => {
+    return is_local === 1 && send_status !== 'pending' && send_status !== 'failed';
+  });
   const changes = isGroup
     ? groupMarks(own, asRecord(reads), await countOthers(id, asRecord(reads)))
     : directMarks(own, reads as number);
   for (const [messageId, marks] of changes) await database.updateMessage(messageId, marks);
   needs.set((state) => ({ messages: changeMessages(state.messages, changes) }));
+  return isTakenOver || changes.size > 0;
+}
+
+async function takeOverReading(
+  { set }: HandlerNeeds,
+  conversationId: string,
+  messages: MessageRow[],
+  readUntil: number,
+): Promise<boolean> {
+  const read = messages.filter(
+    (message) => message.is_local === 0 && message.read !== 1 && message.sent_at <= readUntil,
+  );
+  if (read.length === 0) return false;
+  await database.markConversationAsRead(conversationId, readUntil);
+  const changes: Changes = new Map(read.map(({ id }) => [id, { read: 1, delivered: 1 }]));
+  set((state) => ({ messages: changeMessages(state.messages, changes) }));
+  return true;
 }
 
 function conversationIdOf(key: string): string {

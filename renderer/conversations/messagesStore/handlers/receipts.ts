@@ -1,7 +1,8 @@
 import type { MessageRow, SendStatus } from '../../../../bridge';
 import { logger } from '../../../core/log';
 import type { MessagingEvents } from '../../../core/sockets';
-import { MessagesDatabase } from '../../../store';
+import { MessagesDatabase, watchAccount } from '../../../store';
+import { inTurn, messagesService } from '../../messages';
 import { changeMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
 
@@ -40,13 +41,15 @@ export async function sendStatusUpdate(
 ): Promise<void> {
   if (!isId(id)) return;
   await keepAndShow(needs, id, { send_status }, 'No se pudo guardar el estado de envío');
+  void needs.get().refreshConversationOf(id);
 }
 
+/** Who has the file on this computer keeps it. */
 export async function fileExpired(
   needs: HandlerNeeds,
   { message_id: id }: MessagingEvents['file_expired'],
 ): Promise<void> {
-  if (!isId(id)) return;
+  if (!isId(id) || (await messagesService.getMessage(id))?.file_local_path) return;
   logger.messaging.warn('⚠️ [MessagesStore] Archivo caducado:', id);
   const failure = 'No se pudo marcar el archivo como caducado';
   await keepAndShow(needs, id, { file_status: 'expired' }, failure);
@@ -65,18 +68,23 @@ async function raise(
   void needs.get().refreshConversationOf(id);
 }
 
-/** The screen tells what the service said, also when that could not be stored. */
+/**
+ * The screen tells what the service said, also when that could not be stored. After a break, the message
+ * itself may still be on its way into the database.
+ */
 async function keepAndShow(
   { set }: HandlerNeeds,
   id: string,
   changes: Partial<MessageRow>,
   failure: string,
 ): Promise<void> {
+  const isSameAccount = watchAccount();
   try {
-    await database.updateMessage(id, changes);
+    await inTurn(id, () => database.updateMessage(id, changes));
   } catch (error) {
     logger.messaging.error(`❌ [MessagesStore] ${failure}:`, error);
   }
+  if (!isSameAccount()) return;
   set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
 }
 
