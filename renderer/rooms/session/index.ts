@@ -3,6 +3,7 @@ export { useFleetingValue, useTurnOnCount } from './changingValues';
 export { sendClientReport } from './clientReport';
 export { createDeferredTimers } from './deferredTimers';
 export { type CameraFacing, flipCamera } from './flipCamera';
+export type { MediaKind } from './localMedia';
 export {
   checkRoomServerUrl,
   createMediaRoom,
@@ -12,7 +13,7 @@ export {
   preloadRoomClient,
   stopTracksAndDisconnect,
 } from './mediaRoom';
-export { disconnectOutcome, type MediaKey, type MediaKind } from './meetingRoom';
+export { disconnectOutcome, MEDIA_KEYS, type MediaKey } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
 export { onAnotherCallBegins, tellAnotherCallBegins } from './otherCalls';
 export { liveKitReconnectPolicy } from './reconnectPolicy';

@@ -1,6 +1,8 @@
 import type { LocalParticipant, RoomOptions } from 'livekit-client';
 import { logger } from '../../core/log';
 
+export type MediaKind = 'microphone' | 'camera';
+
 /** On phones and tablets of one maker several voices play together only when the page mixes them. */
 export function webAudioMixOption(
   userAgent = globalThis.navigator?.userAgent ?? '',
@@ -11,22 +13,18 @@ export function webAudioMixOption(
   return isTablet || /iPad|iPhone|iPod/.test(userAgent) ? { webAudioMix: true } : {};
 }
 
-/** Answers the name of what went wrong: the person stays in the room without it. */
-export async function joinMediaOrStay(
+/** Answers the name of what went wrong: the person stays in the room as they are. */
+export async function switchMedia(
   participant: LocalParticipant,
-  kind: 'microphone' | 'camera',
-  wanted: boolean,
+  kind: MediaKind,
+  on: boolean,
 ): Promise<string | undefined> {
-  if (!wanted) return undefined;
   try {
-    if (kind === 'microphone') await participant.setMicrophoneEnabled(true);
-    else await participant.setCameraEnabled(true);
+    if (kind === 'microphone') await participant.setMicrophoneEnabled(on);
+    else await participant.setCameraEnabled(on);
     return undefined;
   } catch (error) {
-    logger.livekit.warn(
-      `🎤 [Room] the ${kind} could not be turned on; staying in the meeting without it`,
-      error,
-    );
+    logger.livekit.warn(`🎤 [Room] the ${kind} could not be turned ${on ? 'on' : 'off'}`, error);
     return errorName(error);
   }
 }

@@ -34,6 +34,7 @@ async function open(session = SESSION, changes: Partial<MeetingRoomOptions> = {}
     microphone: true,
     camera: true,
     onMediaOff: vi.fn(),
+    onMediaStays: vi.fn(),
     onConnectionFailed: vi.fn(),
     onReconnected: vi.fn(),
     ...changes,
@@ -85,6 +86,38 @@ describe('a meeting', () => {
     expect(rooms[0]?.localParticipant.onAir).toEqual(['video']);
     expect(options.onMediaOff).toHaveBeenCalledWith('microphone');
     expect(noticeStore.getState().aviso?.mensaje).toContain('No hemos podido usar tu micrófono');
+    await unmount();
+  });
+
+  it('heeds who wants it otherwise while a device opens', async () => {
+    const opened: Record<string, () => void> = {};
+    vi.spyOn(FakeRoom.prototype, 'connect').mockImplementation(async function (this: FakeRoom) {
+      const { localParticipant: me } = this;
+      for (const device of ['setMicrophoneEnabled', 'setCameraEnabled'] as const) {
+        const change = me[device].bind(me);
+        vi.spyOn(me, device).mockImplementationOnce(async (enabled) => {
+          await new Promise<void>((resolve) => {
+            opened[device] = resolve;
+          });
+          await change(enabled);
+        });
+      }
+    });
+    const { options, rerender, unmount } = await open();
+    const [room] = rooms as [FakeRoom];
+    const want = (microphone: boolean, camera: boolean) =>
+      rerender({ session: SESSION, options: { ...options, microphone, camera } });
+    await want(false, true);
+    await act(async () => opened.setMicrophoneEnabled?.());
+    expect(room.localParticipant.onAir).toEqual([]);
+    // The camera still opens, and the microphone doesn't wait for it.
+    await want(true, true);
+    expect(room.localParticipant.onAir).toEqual(['audio']);
+    await want(false, false);
+    expect(room.localParticipant.onAir).toEqual([]);
+    await act(async () => opened.setCameraEnabled?.());
+    expect(room.localParticipant.onAir).toEqual([]);
+    expect(options.onMediaOff).not.toHaveBeenCalled();
     await unmount();
   });
 

@@ -11,8 +11,9 @@ import { type ReportStage, sendClientReport } from './clientReport';
 import {
   describeMedia,
   errorName,
-  joinMediaOrStay,
+  type MediaKind,
   needsMicRepublish,
+  switchMedia,
   webAudioMixOption,
 } from './localMedia';
 import {
@@ -36,13 +37,11 @@ export interface MeetingRoomState {
   subscription: TrackSubscription | null;
   /** The people who are heard directly because nobody translates them. */
   untranslated: string[];
-  /** Devices that are being switched: who wants to switch one of them waits. */
+  /** Devices that are being switched. */
   busyMedia: Set<MediaKey>;
   /** By identity, when each person last spoke. */
   lastSpoke: Map<string, number>;
 }
-
-export type MediaKind = 'microphone' | 'camera';
 
 /** What the person wants at this moment. */
 export interface RoomWishes {
@@ -61,6 +60,8 @@ export interface MeetingRoomScreen {
   getWishes(): RoomWishes;
   show(changes: Partial<MeetingRoomState>): void;
   onMediaOff(kind: MediaKind): void;
+  /** The device doesn't change as the person wants it. */
+  onMediaStays(kind: MediaKind, isOn: boolean): void;
   /** What the person reads then; absent in meetings. */
   mediaOffText?(kind: MediaKind): string;
   onConnectionFailed(error: unknown): void;
@@ -83,7 +84,10 @@ export function connecting(): MeetingRoomState {
 const MEDIA_TRIES = 4;
 /** The client's name for it: it says nothing about the device. */
 const CONNECTION_BROKE = 'ConnectionError';
-const MEDIA_KEYS: MediaKey[] = ['meetings.room.micFailed', 'meetings.room.cameraFailed'];
+export const MEDIA_KEYS: Record<MediaKind, MediaKey> = {
+  microphone: 'meetings.room.micFailed',
+  camera: 'meetings.room.cameraFailed',
+};
 /** The client's own name for it loads only with the client. */
 const DUPLICATE_IDENTITY: DisconnectReason = 2;
 
@@ -128,7 +132,7 @@ export class MeetingRoom {
       if (this.isGone()) return await this.close(room);
       this.subscription = this.subscribe(room, wishes);
       screen.show({ phase: 'joined', room, subscription: this.subscription });
-      await this.publish(room, wishes);
+      await this.publish(room);
     } catch (error) {
       await this.fail(error);
     }
@@ -140,6 +144,15 @@ export class MeetingRoom {
     const { room } = this;
     this.forget();
     if (room) void stopTracksAndDisconnect(room);
+  }
+
+  /** The person wants a device otherwise than before. */
+  async follow(kind: MediaKind): Promise<void> {
+    // What they want while the room is being joined is heeded then.
+    if (!this.room || !this.subscription) return;
+    const { localParticipant } = this.room;
+    const failure = await this.settle(localParticipant, kind, 1);
+    if (failure && !this.isGone()) this.screen.onMediaStays(kind, isOn(localParticipant, kind));
   }
 
   private subscribe(room: Room, wishes: RoomWishes): TrackSubscription {
@@ -154,32 +167,42 @@ export class MeetingRoom {
     });
   }
 
-  private async publish(room: Room, wishes: RoomWishes): Promise<void> {
-    const { busyMedia } = this.start;
+  private async publish(room: Room): Promise<void> {
     const { localParticipant } = room;
-    let microphone: string | undefined;
-    let camera: string | undefined;
-    for (const key of MEDIA_KEYS) busyMedia.add(key);
-    try {
-      microphone = await this.open(localParticipant, 'microphone', wishes.microphone);
-      if (!this.isGone()) camera = await this.open(localParticipant, 'camera', wishes.camera);
-    } finally {
-      for (const key of MEDIA_KEYS) busyMedia.delete(key);
-    }
+    const microphone = await this.settle(localParticipant, 'microphone', MEDIA_TRIES);
+    const camera = await this.settle(localParticipant, 'camera', MEDIA_TRIES);
     if (this.isGone()) return await this.close(room);
     if (camera) this.goOnWithout('camera', camera);
     if (microphone) this.goOnWithout('microphone', microphone);
-    logger.livekit.log(describeMedia(localParticipant, wishes.microphone));
+    logger.livekit.log(describeMedia(localParticipant, this.screen.getWishes().microphone));
   }
 
-  private async open(
+  /**
+   * Switches a device until it is as the person wants it, who may change their mind while it opens.
+   * Answers the name of what went wrong.
+   */
+  private async settle(
     participant: LocalParticipant,
     kind: MediaKind,
-    wanted: boolean,
+    tries: number,
   ): Promise<string | undefined> {
-    for (let tries = MEDIA_TRIES; ; tries -= 1) {
-      const failure = await joinMediaOrStay(participant, kind, wanted);
-      if (failure !== CONNECTION_BROKE || tries === 1 || this.isGone()) return failure;
+    const { busyMedia } = this.start;
+    const key = MEDIA_KEYS[kind];
+    // Whoever is at it looks again in the end.
+    if (busyMedia.has(key)) return undefined;
+    busyMedia.add(key);
+    try {
+      let on = isOn(participant, kind);
+      let triesLeft = tries;
+      while (!this.isGone() && on !== this.screen.getWishes()[kind]) {
+        const failure = await switchMedia(participant, kind, !on);
+        if (!failure) on = !on;
+        else triesLeft -= 1;
+        if (failure && (failure !== CONNECTION_BROKE || triesLeft === 0)) return failure;
+      }
+      return undefined;
+    } finally {
+      busyMedia.delete(key);
     }
   }
 
@@ -212,7 +235,8 @@ export class MeetingRoom {
       // Also when a device is unplugged, and no other one takes its place.
       trackMuted: ({ source }, participant) => {
         if (participant !== room.localParticipant) return;
-        if (source === 'microphone' || source === 'camera') screen.onMediaOff(source);
+        if (source !== 'microphone' && source !== 'camera') return;
+        if (!this.start.busyMedia.has(MEDIA_KEYS[source])) screen.onMediaOff(source);
       },
       localTrackUnpublished: ({ kind }) => {
         if (kind === 'audio') logger.livekit.warn('🎤 [Room] El micrófono ya no se publica');
@@ -237,7 +261,7 @@ export class MeetingRoom {
     });
     if (!isMissing) return;
     logger.livekit.warn('🎤 [Room] El micrófono no volvió tras reconectar: se enciende otra vez');
-    const failure = await joinMediaOrStay(localParticipant, 'microphone', true);
+    const failure = await switchMedia(localParticipant, 'microphone', true);
     // Should the connection have broken once more, the next reconnection tries again.
     if (!failure || failure === CONNECTION_BROKE || this.isGone()) return;
     this.goOnWithout('microphone', failure);
@@ -275,4 +299,8 @@ export class MeetingRoom {
   private report(stage: ReportStage, error: string): void {
     sendClientReport(this.screen.meetingId, stage, error);
   }
+}
+
+function isOn(participant: LocalParticipant, kind: MediaKind): boolean {
+  return kind === 'microphone' ? participant.isMicrophoneEnabled : participant.isCameraEnabled;
 }

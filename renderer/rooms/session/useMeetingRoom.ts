@@ -22,7 +22,7 @@ interface MeetingRoomJoin extends MeetingRoomState {
  * as the person wants it.
  */
 export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions): MeetingRoomJoin {
-  const { translationActive, listenLanguage } = options;
+  const { translationActive, listenLanguage, microphone, camera } = options;
   const latest = useLatest(options);
   const [state, setState] = useState(connecting);
   const joined = useRef<MeetingRoom>(null);
@@ -38,6 +38,7 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
       getWishes: () => latest.current,
       show: (changes) => setState((before) => ({ ...before, ...changes })),
       onMediaOff: (kind) => latest.current.onMediaOff(kind),
+      onMediaStays: (kind, isOn) => latest.current.onMediaStays(kind, isOn),
       onConnectionFailed: (error) => latest.current.onConnectionFailed(error),
       onReconnected: () => latest.current.onReconnected(),
     });
@@ -46,6 +47,10 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
     return () => meetingRoom.leave();
   }, [session, latest]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of mind is followed.
+  useEffect(() => void joined.current?.follow('microphone'), [microphone]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of mind is followed.
+  useEffect(() => void joined.current?.follow('camera'), [camera]);
   useEffect(() => {
     subscription?.setTranslationEnabled(translationActive);
     subscription?.setMyLanguage(listenLanguage);

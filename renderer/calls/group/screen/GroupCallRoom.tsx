@@ -63,6 +63,7 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       inputDeviceId: route.inputDeviceId,
       outputDeviceId: route.outputDeviceId,
       onMediaOff: media.turnedOff,
+      onMediaStays: media.stays,
       mediaOffText: mediaFailureText,
       onConnectionFailed: (error) => void onFailed(error),
       onReconnected() {},
@@ -145,8 +146,8 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
           micEnabled={media.micEnabled}
           cameraEnabled={media.cameraEnabled}
           onEndCall={() => void onLeave()}
-          onToggleMicrophone={() => void media.toggleMicrophone(room)}
-          onToggleCamera={() => void media.toggleCamera(room)}
+          onToggleMicrophone={media.toggleMicrophone}
+          onToggleCamera={media.toggleCamera}
           onSwitchCamera={() => void media.switchCamera(room)}
           backgroundEffect={
             <BackgroundEffectPicker state={background} size="small" className="room-control" />

@@ -132,9 +132,10 @@ it('switches a device once at a time, and says which one does not change', async
 it('is silent for a call that the person takes beside the meeting', async () => {
   const { button, unmount, room } = await open();
   expect(button('Micrófono').getAttribute('aria-pressed')).toBe('true');
-  await act(async () => {
-    tellAnotherCallBegins();
-    await vi.waitFor(() => expect(room.localParticipant.isMicrophoneEnabled).toBe(false));
+  tellAnotherCallBegins();
+  await vi.waitFor(async () => {
+    await act(async () => {});
+    expect(room.localParticipant.isMicrophoneEnabled).toBe(false);
   });
   expect(button('Micrófono').getAttribute('aria-pressed')).toBe('false');
   await unmount();

@@ -1,8 +1,8 @@
 import i18next from 'i18next';
-import { useEffect, useEffectEvent, useState } from 'react';
-import { logger } from '../../../core/log';
+import { useCallback, useEffect, useState } from 'react';
 import { showErrorNotice } from '../../../core/notices';
 import {
+  MEDIA_KEYS,
   type MediaKey,
   type MediaKind,
   onAnotherCallBegins,
@@ -11,11 +11,6 @@ import {
   useMicrophoneWatch,
 } from '../../session';
 import type { RoomViewProps } from './roomViewProps';
-
-const FAILURES: Record<MediaKind, MediaKey> = {
-  microphone: 'meetings.room.micFailed',
-  camera: 'meetings.room.cameraFailed',
-};
 
 /** The person's place in the room: joined, with a microphone and a camera to switch. */
 export function useRoomJoin(
@@ -28,60 +23,45 @@ export function useRoomJoin(
     camera: initialCameraEnabled,
   });
   const [mediaFailure, setMediaFailure] = useState<MediaKey | null>(null);
-  const show = (kind: MediaKind, on: boolean) => setIsOn((before) => ({ ...before, [kind]: on }));
+  const show = useCallback((kind: MediaKind, on: boolean) => {
+    setIsOn((before) => ({ ...before, [kind]: on }));
+  }, []);
 
   const join = useMeetingRoom(session, {
     ...wishes,
     ...isOn,
     meetingId,
     onMediaOff: (kind) => show(kind, false),
+    onMediaStays(kind, on) {
+      show(kind, on);
+      setMediaFailure(MEDIA_KEYS[kind]);
+    },
     onConnectionFailed: (error) => props.onConnectionFailed?.(error),
     onReconnected: () => props.onReconnected?.(),
   });
   const { room, busyMedia } = join;
+  const isBusy = () => busyMedia.has(MEDIA_KEYS.microphone);
   useMicrophoneWatch(room?.localParticipant ?? null, {
-    onMicEnabledChange: (on) => show('microphone', on),
+    onMicEnabledChange(on) {
+      if (!isBusy()) show('microphone', on);
+    },
     onMicUnavailable(failure) {
       sendClientReport(meetingId, 'microphone', failure);
       showErrorNotice(i18next.t('meetings.room.micUnavailable'));
     },
-    isBusy: () => busyMedia.has(FAILURES.microphone),
+    isBusy,
   });
 
-  const switchMedia = async (kind: MediaKind) => {
-    const failure = FAILURES[kind];
-    if (!room || busyMedia.has(failure)) return;
-    const { localParticipant: me } = room;
-    const on = !(kind === 'microphone' ? me.isMicrophoneEnabled : me.isCameraEnabled);
-    busyMedia.add(failure);
-    show(kind, on);
-    setMediaFailure(null);
-    try {
-      await (kind === 'microphone' ? me.setMicrophoneEnabled(on) : me.setCameraEnabled(on));
-    } catch (error) {
-      logger.livekit.warn(`[Sala] No cambia (${kind}):`, error);
-      show(kind, !on);
-      setMediaFailure(failure);
-    } finally {
-      busyMedia.delete(failure);
-    }
-  };
-
-  const silence = useEffectEvent(async () => {
-    show('microphone', false);
-    try {
-      // Also one that is only just opening.
-      await room?.localParticipant.setMicrophoneEnabled(false);
-    } catch (error) {
-      logger.livekit.warn('[Sala] El micrófono no calla para la otra llamada:', error);
-    }
-  });
-  useEffect(() => onAnotherCallBegins(() => void silence()), []);
+  useEffect(() => onAnotherCallBegins(() => show('microphone', false)), [show]);
 
   return {
     ...join,
     isOn,
-    switchMedia,
+    /** The room follows, at once or as soon as it can. */
+    switchMedia(kind: MediaKind) {
+      setMediaFailure(null);
+      setIsOn((before) => ({ ...before, [kind]: !before[kind] }));
+    },
     mediaFailure,
     dismissMediaFailure: () => setMediaFailure(null),
   };
