@@ -57,6 +57,7 @@ export async function startRecordingPerson() {
 
   return {
     service,
+    user,
     signIn,
     openActas,
     page: () => page,

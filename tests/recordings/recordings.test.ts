@@ -52,10 +52,19 @@ it('brings a meeting from the microphone to its minutes, though the computer die
   expect(ana.files()).toEqual([]);
 });
 
-it('stops at the end of the session, and leaves nothing for the next person', async () => {
+it('outlives a session that ends elsewhere, but leaves nothing after a sign-out here', async () => {
   await ana.press(record.start);
   await expect.poll(ana.recordedSeconds, PATIENCE).toBeGreaterThan(3);
-  expect(ana.files()).toHaveLength(1);
+  const { email, password } = ana.user;
+  const phone = { body: { email, password, deviceId: 'phone' } };
+  const { token } = (await ana.service.request('POST', '/api/auth/login', phone)).body;
+  await ana.service.request('POST', '/api/sessions/close-others', { token });
+  await ana.sees(es.auth.sesionAnulada);
+  await ana.signIn(ana.user);
+  await ana.openActas();
+  await ana.sees(list.states.guardada);
+  expect(ana.files()[0]?.seconds).toBeGreaterThan(2);
+
   await ana.page().getByRole('link', { name: es.tabs.account, exact: true }).click();
   await ana.press(es.account.sections.logout);
   await ana.signIn(await ana.service.signUp('bea', { preferred_language: 'es' }));
@@ -63,4 +72,10 @@ it('stops at the end of the session, and leaves nothing for the next person', as
   await ana.sees(list.empty);
   await ana.page().getByRole('button', { name: record.start }).waitFor();
   expect(ana.files()).toEqual([]);
+
+  await ana.page().getByRole('link', { name: es.tabs.account, exact: true }).click();
+  await ana.press(es.account.sections.logout);
+  await ana.signIn(ana.user);
+  await ana.openActas();
+  await ana.sees(list.audioGone);
 });

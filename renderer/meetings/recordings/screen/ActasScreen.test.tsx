@@ -18,7 +18,7 @@ let rows: object[];
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
 const actas = {
-  tamano: vi.fn(async () => ({ success: true, bytes: 0 })),
+  tamano: vi.fn(async () => ({ success: true, bytes: 10 })),
   leerRango: async () => ({ success: true, bytes: new Uint8Array(), total: 0 }),
   guardarElActa: vi.fn(async () => ({ success: false, canceled: true })),
 };
@@ -79,7 +79,17 @@ it.each([
   expect(screen.findAll(list.retry)).toHaveLength(buttons);
 });
 
-it('asks for the languages, and tells when the sound is gone', async () => {
+it('says of a recording whose sound is gone that it is, and not that it is kept here', async () => {
+  actas.tamano.mockResolvedValueOnce({ success: true, bytes: 0 });
+  rows = [row(1, {})];
+  await open();
+  await screen.reads(list.audioGone);
+  expect(screen.text()).not.toContain(list.states.guardada);
+  expect(screen.find(list.play).disabled).toBe(true);
+  expect(screen.findAll(list.order)).toEqual([]);
+});
+
+it('asks for the languages, and tells when the sound is gone meanwhile', async () => {
   rows = [row(1, {})];
   await open();
   await screen.reads('3 min');
@@ -98,6 +108,7 @@ it('asks for the languages, and tells when the sound is gone', async () => {
   expect(screen.text()).toContain(`${confirm.actaIn}Español`);
   expect(screen.find(confirm.send).disabled).toBe(true);
   await act(async () => screen.container.querySelector<HTMLElement>('[type=checkbox]')?.click());
+  actas.tamano.mockResolvedValueOnce({ success: true, bytes: 0 });
   await screen.press(confirm.send);
   await vi.waitFor(() => expect(notice()).toBe(list.audioGone));
   expect(service.count('POST /jobs')).toBe(0);

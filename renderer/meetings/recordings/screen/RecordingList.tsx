@@ -12,6 +12,7 @@ import { AudioGone, isRetryableFailure, RecordingUploader } from '../upload';
 import { ActasLanguagesDialog } from './ActasLanguagesDialog';
 import { RecordingListRow } from './RecordingListRow';
 import { failureText, recordingMinutes, serverActasLanguages } from './texts';
+import { useGoneAudio } from './useGoneAudio';
 import { usePlayback } from './usePlayback';
 
 /** The recordings on this computer, with all that can be done with them. */
@@ -19,6 +20,7 @@ export function RecordingList({ recordings }: { recordings: MeetingRecording[] }
   const { t } = useTranslation();
   const { losIdiomasDelServidor } = useAppConfig();
   const { playback, stop, toggle } = usePlayback();
+  const gone = useGoneAudio(recordings);
   const [ordering, setOrdering] = useState<MeetingRecording | null>(null);
   const [deleting, setDeleting] = useState<MeetingRecording | null>(null);
 
@@ -90,6 +92,7 @@ export function RecordingList({ recordings }: { recordings: MeetingRecording[] }
               recording={recording}
               isUploading={RecordingUploader.estaSubiendo(recording.id)}
               isOrdering={RecordingUploader.estaEncargando(recording.id)}
+              isAudioGone={gone.has(recording.id)}
               isLoading={isCurrent && playback.phase === 'loading'}
               audioUrl={isCurrent && playback.phase === 'playing' ? playback.url : undefined}
               onTogglePlay={() => toggle(recording)}

@@ -31,6 +31,8 @@ interface RecordingListRowProps {
   isUploading: boolean;
   /** The service hasn't answered its order yet. */
   isOrdering: boolean;
+  /** There is nothing left to hear or to send. */
+  isAudioGone: boolean;
   /** Its sound is being read. */
   isLoading: boolean;
   /** The address of its sound while it plays. */
@@ -44,13 +46,15 @@ interface RecordingListRowProps {
 }
 
 export function RecordingListRow(props: RecordingListRowProps) {
-  const { recording, isUploading, isOrdering, isLoading, audioUrl } = props;
-  const { nombre, nota, estado, motivoDelFallo } = recording;
+  const { recording, isUploading, isOrdering, isAudioGone, isLoading, audioUrl } = props;
+  const { nombre, nota, estado, trabajoId, motivoDelFallo } = recording;
   const { t, i18n } = useTranslation();
   const [isEditing, setEditing] = useState(false);
   const percent = Math.round(uploadFraction(recording) * 100);
   const hasFailed = estado === 'fallida';
-  const mayOrder = canOrderRecording(recording) && (!hasFailed || isRetryableFailure(recording));
+  const isOrderable = !isAudioGone || trabajoId !== undefined;
+  const mayOrder =
+    isOrderable && canOrderRecording(recording) && (!hasFailed || isRetryableFailure(recording));
 
   const saveNote = async (text: string) => {
     if (await props.onSaveNote(text)) setEditing(false);
@@ -64,6 +68,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
         label={t('actas.list.play')}
         aria-pressed={audioUrl !== undefined}
         isLoading={isLoading}
+        disabled={isAudioGone}
         onClick={props.onTogglePlay}
       >
         {audioUrl ? <Square size={16} /> : <Play size={16} />}
@@ -75,7 +80,9 @@ export function RecordingListRow(props: RecordingListRowProps) {
         </h3>
         <p className="recording-row-about">
           <span>{recordingTimeLine(recording, t, i18n.language)}</span>
-          <StateWords tone={TONES[estado]}>{t(`actas.list.states.${estado}`)}</StateWords>
+          {!(isAudioGone && estado === 'guardada') && (
+            <StateWords tone={TONES[estado]}>{t(`actas.list.states.${estado}`)}</StateWords>
+          )}
         </p>
         {nota && !isEditing && (
           <p className="recording-row-note" dir="auto">
@@ -93,6 +100,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
         {hasFailed && motivoDelFallo && (
           <p className="recording-row-failure">{failureText(motivoDelFallo, t)}</p>
         )}
+        {isAudioGone && <p className="recording-row-failure">{t('actas.list.audioGone')}</p>}
       </div>
       <div className="recording-row-actions">
         {canResumeUpload(recording, isUploading) && (
