@@ -31,7 +31,8 @@ export function GoogleSignInButton({ puedeEntrar, disabled, ...attempt }: Google
       variant="outline"
       isLoading={isBusy && disabled}
       disabled={disabled && !isBusy}
-      onClick={enter}
+      // Only the first press of a double click, which may have been meant for the page before.
+      onClick={({ detail }) => detail < 2 && enter()}
     >
       {isBusy ? <Spinner size={18} label="" /> : <GoogleMark />}
       {t('google.button')}
