@@ -97,7 +97,7 @@ it('ends with the account, once the link of the letter is confirmed', async () =
   await page.getByText(sentTitle).waitFor();
   expect(await conversations().isVisible()).toBe(true);
   await service.request('POST', links.at(-1)?.replace(service.origin, '') ?? '');
-  await page.getByText(japanese.auth.sesionAnulada).waitFor();
+  await page.getByText(japanese.auth.cuentaBorrada).waitFor();
 });
 
 /** A picture twice as wide as high, red on its left and blue on its right. */

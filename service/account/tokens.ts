@@ -4,7 +4,10 @@ import type { Session, Sessions, User, Users } from '../data';
 /** The reasons are the words by which Tavio knows that a session has ended. */
 export type TokenCheck =
   | { ok: true; user: User; session: Session }
-  | { ok: false; reason: 'INVALID_TOKEN' | 'TOKEN_EXPIRED' | 'SESSION_INVALID' };
+  | {
+      ok: false;
+      reason: 'INVALID_TOKEN' | 'TOKEN_EXPIRED' | 'SESSION_INVALID' | 'ACCOUNT_DELETED';
+    };
 
 interface Needs {
   signingKey: Buffer;
@@ -35,7 +38,10 @@ export function createTokens({ signingKey, lifetimeSeconds, users, sessions }: N
       if (Number(payload.exp) < Date.now() / 1000) return { ok: false, reason: 'TOKEN_EXPIRED' };
       const session = sessions.open(String(payload.sessionId));
       const user = session && users.byId(session.user_id);
-      return user ? { ok: true, user, session } : { ok: false, reason: 'SESSION_INVALID' };
+      if (user) return { ok: true, user, session };
+      // What is left of a deleted account has no address.
+      const isDeleted = users.byId(String(payload.userId))?.email === null;
+      return { ok: false, reason: isDeleted ? 'ACCOUNT_DELETED' : 'SESSION_INVALID' };
     },
   };
 }

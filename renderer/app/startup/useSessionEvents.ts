@@ -6,12 +6,12 @@ import { resetSessionData } from '../reset';
 import { forgetStartup } from './startup';
 
 export function useSessionEvents(): void {
-  useEffect(() => listen(window, 'auth:invalid', signOut), []);
+  useEffect(() => listen<CustomEvent>(window, 'auth:invalid', signOut), []);
   useEffect(() => listen(window, 'auth:otra-cuenta', clearForOtherAccount), []);
 }
 
-function signOut(): void {
-  void AuthStore.getState().laSesionYaNoVale();
+function signOut({ detail: reason }: CustomEvent): void {
+  void AuthStore.getState().laSesionYaNoVale(reason);
 }
 
 /** What the window holds belongs to another account than its token, which starts afresh by itself. */

@@ -106,7 +106,7 @@ async function attempt(call: Call, statusBefore: number): Promise<ApiResult> {
     const { status, data } = await send(call);
     if (status >= 200 && status < 300) return { success: true, data, status };
     logger.network.error(`Error ${status} en ${call.name}: ${summariseErrorBody(data)}`);
-    if (status === 401 && call.endsSession) reportRefusal(call.token);
+    if (status === 401 && call.endsSession) reportRefusal(call.token, data);
     return { success: false, data, status, error: errorOf(data) ?? `HTTP ${status}` };
   } catch (failure) {
     const { name, message } = failure as Error;

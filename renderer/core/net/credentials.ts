@@ -5,7 +5,9 @@ import { asRecord, safeJsonParse } from './json';
 const JWT_SHAPE = /^[^.\s]+\.[^.\s]+\.[^.\s]+$/;
 /** The clocks of the service and of this computer differ a little. */
 const MAX_CLOCK_DIFFERENCE_SECONDS = 60;
-const REFUSALS = ['INVALID_TOKEN', 'TOKEN_EXPIRED', 'SESSION_INVALID'];
+/** Its sessions ended with it, and nobody can sign in again. */
+export const ACCOUNT_DELETED = 'ACCOUNT_DELETED';
+const REFUSALS = ['INVALID_TOKEN', 'TOKEN_EXPIRED', 'SESSION_INVALID', ACCOUNT_DELETED];
 
 /** The session's token, else that of a guest. */
 export async function getRequestToken(): Promise<string | null> {
@@ -67,6 +69,8 @@ export function isAuthFailure(text: string | null | undefined): boolean {
  * Tells the window that the service no longer accepts its session. The refusal of another token than
  * the present one says nothing about it: somebody may have signed in while the answer was under way.
  */
-export function reportRefusal(refusedToken: string | null): void {
-  if (refusedToken === getAuthToken()) window.dispatchEvent(new Event('auth:invalid'));
+export function reportRefusal(refusedToken: string | null, answer: unknown): void {
+  if (refusedToken !== getAuthToken()) return;
+  const { error: detail } = asRecord(answer);
+  window.dispatchEvent(new CustomEvent('auth:invalid', { detail }));
 }

@@ -9,6 +9,7 @@ export { asList, readText, readTime } from './answerFields';
 export { apiClient, defaultRetryPolicy } from './apiClient';
 export { type ApiResult, hasAnswer, type RetryPolicy } from './apiResult';
 export {
+  ACCOUNT_DELETED,
   authHeader,
   decodeJwtPayload,
   getRequestToken,

@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { changeAppLanguage, currentUiLanguage } from '../language';
 import { logger } from '../log';
-import { parseLanguageCode } from '../net';
+import { ACCOUNT_DELETED, parseLanguageCode } from '../net';
 import { callSocketService } from '../sockets';
 import { getUserLanguage } from '../storage';
 import { authService, type ProfileChanges } from './authService';
@@ -49,8 +49,8 @@ interface AuthState extends SessionState {
   /** `creada` also stands for an older account whose profile was never finished. */
   entrarConGoogle(idToken: string, consents?: Consents): Promise<GoogleEntry>;
   logout(): Promise<void>;
-  /** The service no longer accepts this window's token. */
-  laSesionYaNoVale(): Promise<void>;
+  /** The service no longer accepts this window's token, and may say why. */
+  laSesionYaNoVale(reason?: unknown): Promise<void>;
   refreshOwnProfile(): Promise<void>;
   /** Whether the person is signed in, as far as can be known now. */
   validateSession(): Promise<boolean>;
@@ -179,14 +179,16 @@ export const AuthStore = create<AuthState>()(
 
       logout: () => signOut({ isOwnWish: true }).end,
 
-      async laSesionYaNoVale() {
+      async laSesionYaNoVale(reason) {
         // Several requests are refused at once, and during a sign-out the token ends anyway.
         if (signingOut) return signingOut.end;
         if (!get().user) return;
         logger.auth.warn('[Auth] El servidor ya no acepta el testigo: se cierra la sesión');
         const ending = signOut({ isOwnWish: false });
         await ending.end;
-        if (!ending.isOwnWish) set({ error: i18next.t('auth.sesionAnulada') });
+        if (ending.isOwnWish) return;
+        const isDeleted = reason === ACCOUNT_DELETED;
+        set({ error: i18next.t(isDeleted ? 'auth.cuentaBorrada' : 'auth.sesionAnulada') });
       },
 
       async refreshOwnProfile() {

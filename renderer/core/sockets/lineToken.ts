@@ -37,7 +37,7 @@ export async function isSessionAccepted(): Promise<boolean | undefined> {
   );
   if (success && asRecord(asRecord(data).user).id) return true;
   if (status !== 401 && status !== 403) return undefined;
-  reportRefusal(token);
+  reportRefusal(token, data);
   return false;
 }
 
