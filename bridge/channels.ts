@@ -1,6 +1,7 @@
 import type {
   AutostartState,
   CallWindowRecord,
+  IncomingCallNotice,
   LinkPreview,
   LogEntry,
   MeetingWindowRecord,
@@ -54,7 +55,7 @@ export interface Requests {
 
   'cerrar-los-avisos': () => BridgeResult;
   'show-notification': (notice: NoticeRequest) => boolean;
-  'show-incoming-call': (call: { callerName: string; callType: string }) => boolean;
+  'show-incoming-call': (call: IncomingCallNotice) => boolean;
   'set-badge-count': (count: number) => boolean;
   'start-ringtone': () => boolean;
   'stop-ringtone': () => boolean;

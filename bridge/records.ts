@@ -96,6 +96,14 @@ export interface NoticeRequest {
   navigateTo?: unknown;
 }
 
+export interface IncomingCallNotice {
+  callerName: string;
+  callType: string;
+  /** In the language of the page; without them the notice is in Spanish. */
+  title?: string;
+  body?: string;
+}
+
 export interface TrayTexts {
   mostrar: string;
   salir: string;

@@ -86,6 +86,12 @@ describe('an incoming call', () => {
     expect(main.isVisible()).toBe(true);
   });
 
+  it('says what the page says, in its language', async () => {
+    const words = { title: 'Incoming call', body: 'Ana is calling you' };
+    await shell.ask(main, 'show-incoming-call', { callerName: 'Ana', callType: 'audio', ...words });
+    expect(newestNotice().options).toMatchObject(words);
+  });
+
   it('draws attention in the way of each desktop, also without notices', async () => {
     const call = { callerName: 'Ana', callType: 'audio' };
     start({ platform: 'darwin', hasNotices: false });

@@ -70,7 +70,7 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
     return true;
   });
 
-  shell.ipc.handle('show-incoming-call', (_sender, { callerName, callType }) => {
+  shell.ipc.handle('show-incoming-call', (_sender, { callerName, callType, title, body }) => {
     console.log(`📞 [MAIN] Llamada entrante de ${callerName} (${callType})`);
     drawCallAttention();
     if (!shell.notices.isSupported()) {
@@ -79,8 +79,8 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
     }
     show(
       {
-        title: callType === 'video' ? 'Videollamada entrante' : 'Llamada entrante',
-        body: `${callerName} te está llamando`,
+        title: title || (callType === 'video' ? 'Videollamada entrante' : 'Llamada entrante'),
+        body: body || `${callerName} te está llamando`,
         silent: false,
       },
       {

@@ -34,7 +34,7 @@ function createTray(computer: Partial<FakeComputer> = {}) {
 describe('the tray', () => {
   it('shows the main window and quits', async () => {
     const { shell, tray, showMainWindow, labels, press } = createTray();
-    expect([tray.tooltip, labels()]).toEqual(['Tavio - Activo', ['Mostrar Tavio', '-', 'Salir']]);
+    expect([tray.tooltip, labels()]).toEqual(['Tavio', ['Mostrar Tavio', '-', 'Salir']]);
     tray.fire('click');
     tray.fire('double-click');
     press(0);

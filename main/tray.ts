@@ -46,7 +46,7 @@ export function registerTray(
     openLabel: () => openLabel,
     create() {
       tray = shell.tray.create(findIcon(shell));
-      tray.setTooltip('Tavio - Activo');
+      tray.setTooltip('Tavio');
       setTexts({ mostrar: openLabel, salir: 'Salir' });
       tray.onClick(needs.showMainWindow);
       tray.onDoubleClick(needs.showMainWindow);

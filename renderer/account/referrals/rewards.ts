@@ -1,4 +1,5 @@
 import { siteHomeUrl } from '../../core/configuration';
+import { formatLocale } from '../../core/helpers';
 import { ReferralStatus } from './referralStatus';
 import type { ReferralCode, ReferralList } from './referralsApi';
 
@@ -53,7 +54,7 @@ function formatterFor(language: string, currency: string): Intl.NumberFormat {
   const key = `${language} ${currency}`;
   const known = formatters.get(key);
   if (known) return known;
-  const formatter = new Intl.NumberFormat(language, { style: 'currency', currency });
+  const formatter = new Intl.NumberFormat(formatLocale(language), { style: 'currency', currency });
   formatters.set(key, formatter);
   return formatter;
 }

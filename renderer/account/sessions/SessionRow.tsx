@@ -1,6 +1,7 @@
 import { Globe, Laptop, MonitorSmartphone, Smartphone } from 'lucide-react';
 import { Fragment, useId } from 'react';
 import { useTranslation } from 'react-i18next';
+import { cachedDateTimeFormat } from '../../core/times';
 import { Button, SettingRow } from '../../core/ui';
 import type { SessionEntry } from './sessionsApi';
 
@@ -53,5 +54,5 @@ function Parts({ children }: { children: (string | false | undefined)[] }) {
 function formatTime(text: string | undefined, language: string): string | undefined {
   const time = new Date(text ?? '');
   if (Number.isNaN(time.getTime())) return undefined;
-  return time.toLocaleString(language, { dateStyle: 'medium', timeStyle: 'short' });
+  return cachedDateTimeFormat(language, { dateStyle: 'medium', timeStyle: 'short' }).format(time);
 }

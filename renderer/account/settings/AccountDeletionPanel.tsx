@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'rea
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { AuthStore, GoogleSignIn } from '../../core/session';
+import { cachedDateTimeFormat } from '../../core/times';
 import { Button, Card, Input, SettingRow, useFocusReturn } from '../../core/ui';
 import {
   cancelAccountDeletion,
@@ -257,7 +258,7 @@ function Expiry({ date }: { date: string | undefined }) {
   const time = new Date(date);
   const text = Number.isNaN(time.getTime())
     ? ''
-    : time.toLocaleString(i18n.language, { dateStyle: 'long', timeStyle: 'short' });
+    : cachedDateTimeFormat(i18n.language, { dateStyle: 'long', timeStyle: 'short' }).format(time);
   return <p>{t('account.deleteAccount.pendingUntil', { date: text })}</p>;
 }
 

@@ -1,4 +1,5 @@
 import type { Language } from '../../core/constants';
+import { formatLocale } from '../../core/helpers';
 
 interface AppLanguageName {
   code: string;
@@ -40,7 +41,8 @@ export function translatedName(
   uiLanguage: string,
 ): string | undefined {
   if (name === nativeName) return undefined;
-  const translated = new Intl.DisplayNames([uiLanguage], { type: 'language' }).of(code) ?? name;
+  const names = new Intl.DisplayNames([formatLocale(uiLanguage)], { type: 'language' });
+  const translated = names.of(code) ?? name;
   const isSame = translated.localeCompare(nativeName, uiLanguage, { sensitivity: 'accent' }) === 0;
   return isSame ? undefined : translated;
 }

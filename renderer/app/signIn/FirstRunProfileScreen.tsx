@@ -1,6 +1,7 @@
 import { type FormEvent, type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useOfferedLanguages } from '../../core/configuration';
+import { formatLocale } from '../../core/helpers';
 import { changeAppLanguage } from '../../core/language';
 import { logger } from '../../core/log';
 import { parseLanguageCode } from '../../core/net';
@@ -144,7 +145,7 @@ export function FirstRunProfileScreen() {
         {missing.length > 0 && (
           <p id={missingId} className="first-run-missing">
             {withoutEnd(t('files.uploadErrors.missingRequiredField'))}:{' '}
-            {new Intl.ListFormat(i18n.language, { type: 'unit' }).format(
+            {new Intl.ListFormat(formatLocale(i18n.language), { type: 'unit' }).format(
               missing.map((field) => withoutEnd(t(FIELD_NAMES[field]))),
             )}
           </p>

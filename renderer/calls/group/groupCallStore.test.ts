@@ -93,7 +93,7 @@ it('invites once to each call, and no longer when it is answered elsewhere or ov
   hear('group_call_participant_joined', { ...STARTED, user_id: 'eva', username: 'Eva' });
   expect(call().incomingGroupCall).toMatchObject({ groupId: 'g1', callerUsername: 'Ben' });
   expect(showNotification).toHaveBeenCalledExactlyOnceWith({
-    title: 'Llamada grupal · Grupo g1',
+    title: 'Llamada grupal · Grupo desconocido',
     body: 'Ben ha empezado una llamada de grupo',
   });
   hear('group_call_participant_joined', { ...STARTED, user_id: 'ana' });

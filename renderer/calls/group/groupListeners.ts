@@ -18,8 +18,6 @@ import {
 } from './groupCallState';
 
 const RESET_AFTER_END_MS = 1500;
-/** Of a group's id, in the place of its name. */
-const SHORT_ID_LENGTH = 8;
 
 export function createGroupListeners(
   set: SetGroupCall,
@@ -34,7 +32,7 @@ export function createGroupListeners(
   ) => {
     known.add(invitation.callSessionId);
     const { groupId } = invitation;
-    const groupName = groupNameOf(groupId, `Grupo ${groupId.slice(0, SHORT_ID_LENGTH) || '?'}`);
+    const groupName = groupNameOf(groupId);
     get().setIncomingGroupCall({ ...invitation, groupName });
     notify(
       i18next.t('groups.incomingCall.notifTitle', { groupName }),

@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { logger } from '../../core/log';
 import { apiClient, asRecord, readText, requestService } from '../../core/net';
 import type { VoiceGender } from '../../core/ui';
@@ -165,12 +166,11 @@ export class LocalTranslationSession {
     if (!this.state.isConnected) return;
     logger.livekit.warn('[LocalTranslation] Conexión perdida');
     await this.endSession();
-    this.update({ error: 'Conexión perdida' });
+    this.update({ error: i18next.t('localTranslation.statusDisconnected') });
   }
 
-  private takeSession({ ok, status, error, session, data }: SessionAnswer) {
-    if (!ok) throw new Error(`Error del servidor: ${status}`);
-    if (!session || !data) throw new Error(error || 'Error al crear sesión');
+  private takeSession({ error, session, data }: SessionAnswer) {
+    if (!session || !data) throw new SessionRefusal(error);
     // Whoever waits for the session learns of it from the answer.
     this.state = { ...this.state, session };
     return data;
@@ -237,6 +237,12 @@ async function endAtService({ id }: SessionRecord, withPage = false): Promise<vo
   else await requestService(path, { method: 'POST', body, keepalive: true }).catch(() => {});
 }
 
+/** Its message is the service's own words, if it has any. */
+class SessionRefusal extends Error {}
+
 function messageOf(error: unknown): string {
-  return (error instanceof Error && error.message) || 'Error desconocido';
+  return (
+    (error instanceof SessionRefusal && error.message) ||
+    i18next.t('localTranslation.sessionFailed')
+  );
 }

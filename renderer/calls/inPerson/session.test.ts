@@ -118,9 +118,9 @@ it('tells which window did not open, and leaves nothing behind', async () => {
 });
 
 it.each<[Reply, string]>([
-  [{ status: 500 }, 'Error del servidor: 500'],
+  [{ status: 500 }, texts.localTranslation.sessionFailed],
   [{ body: { success: false, error: 'Sin saldo' } }, 'Sin saldo'],
-  [{ body: { success: false } }, 'Error al crear sesión'],
+  [{ body: { success: false } }, texts.localTranslation.sessionFailed],
 ])('says why there is no session: %j', async (reply, error) => {
   service.replies[CREATE] = reply;
   const speakers = [
@@ -149,6 +149,8 @@ it('takes both people into the room through one page', async () => {
   one.emit('activeSpeakersChanged', [{ isLocal: true }]);
   expect(session.getState()).toMatchObject({ isConnected: true, participant1Speaking: true });
   await two.disconnect();
-  await vi.waitFor(() => expect(session.getState().error).toBe('Conexión perdida'));
+  await vi.waitFor(() =>
+    expect(session.getState().error).toBe(texts.localTranslation.statusDisconnected),
+  );
   expect([one.state, ended()]).toEqual(['disconnected', [{ session_id: 's1' }]]);
 });

@@ -1,4 +1,6 @@
 import { Mic } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { isolateText } from '../../core/language';
 import './SpeakingIndicator.css';
 
 export interface SpeakingIndicatorProps {
@@ -7,17 +9,14 @@ export interface SpeakingIndicatorProps {
 }
 
 export function SpeakingIndicator({ isVisible, username }: SpeakingIndicatorProps) {
+  const { t } = useTranslation();
   if (!isVisible) return null;
   return (
     <span className="speaking-indicator">
       <Mic size={14} />
-      {username ? (
-        <span>
-          <bdi>{username}</bdi> está hablando...
-        </span>
-      ) : (
-        'Está hablando...'
-      )}
+      {username
+        ? t('call.isSpeaking', { name: isolateText(username) })
+        : t('call.someoneIsSpeaking')}
     </span>
   );
 }

@@ -25,7 +25,7 @@ export function VolumeControls(props: VolumeControlsProps) {
       <VolumeStepper
         side="left"
         Icon={Ear}
-        name="VOZ"
+        name={t('call.volumeOriginalShort')}
         upLabel={t('call.volumeOriginalUp')}
         downLabel={t('call.volumeOriginalDown')}
         percent={originalVoiceVolume}
@@ -36,7 +36,7 @@ export function VolumeControls(props: VolumeControlsProps) {
       <VolumeStepper
         side="right"
         Icon={Languages}
-        name="TRAD"
+        name={t('call.volumeTranslationShort')}
         upLabel={t('call.volumeTranslationUp')}
         downLabel={t('call.volumeTranslationDown')}
         percent={translationVolume}
@@ -61,6 +61,7 @@ interface VolumeStepperProps {
 
 function VolumeStepper(props: VolumeStepperProps) {
   const { side, Icon, name, percent, limits, isOff = false } = props;
+  const { t } = useTranslation();
   // What was stored may lie between two steps.
   const change = (by: number) => props.onChange(Math.round((percent + by) / STEP) * STEP);
   return (
@@ -74,7 +75,7 @@ function VolumeStepper(props: VolumeStepperProps) {
       >
         <ChevronUp size={18} />
       </IconButton>
-      <output>{isOff ? 'OFF' : `${percent}%`}</output>
+      <output>{isOff ? t('call.volumeOffShort') : `${percent}%`}</output>
       <IconButton
         label={props.downLabel}
         disabled={isOff || percent <= limits.min}

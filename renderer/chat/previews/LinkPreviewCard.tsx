@@ -46,7 +46,7 @@ export function LinkPreviewCard(props: LinkPreviewCardProps) {
             {picture && (
               <img
                 src={picture}
-                alt={title ?? 'Link preview'}
+                alt={title ?? preview.url}
                 draggable={false}
                 onError={() => setBroken(picture)}
               />

@@ -101,7 +101,7 @@ describe('says why a file was refused', () => {
     [413, { error: 'FILE_TOO_LARGE', message: 'Máximo 5 MB' }, null, 'FILE_TOO_LARGE', /^Máximo/],
     [400, { error: 'NEW_RULE', message: 'Hoy no' }, null, 'NEW_RULE', /^Hoy no$/],
     [400, {}, null, 'UPLOAD_ERROR', /^No se ha podido enviar el archivo$/],
-    [502, '<html>', null, 'UPLOAD_ERROR', /^Error 502: Error del servidor$/],
+    [502, '<html>', null, 'UPLOAD_ERROR', /^Error del servidor\./],
     [200, '<html>', null, 'RESPUESTA_ILEGIBLE', /^Sin conexión/],
   ])('%d %j', async (status, body, retryAfter, errorCode, text) => {
     const { request, result } = await begin(note, 'document', 'bea');
@@ -135,5 +135,5 @@ it('refuses a file whose content is out of reach', async () => {
     'document',
     'bea',
   );
-  expect(result).toEqual({ success: false, error: 'Error inesperado al subir archivo' });
+  expect(result).toEqual({ success: false, error: 'No se ha podido enviar el archivo' });
 });

@@ -48,7 +48,7 @@ export async function uploadFile(
     return await send(form, headers, onProgress);
   } catch (error) {
     logger.messaging.error('❌ [FileService] Error inesperado al subir archivo:', error);
-    return { success: false, error: 'Error inesperado al subir archivo' };
+    return { success: false, error: i18next.t('files.uploadErrors.uploadError') };
   }
 }
 
@@ -91,7 +91,7 @@ function send(
 }
 
 function readAnswer(request: XMLHttpRequest): UploadResult {
-  const { status, statusText, responseText } = request;
+  const { status, responseText } = request;
   const body = safeJsonParse(responseText);
   if (status >= 200 && status < 300) {
     if (body) return readUpload(asRecord(body));
@@ -100,7 +100,7 @@ function readAnswer(request: XMLHttpRequest): UploadResult {
   }
   const refusal = body
     ? readRefusal(asRecord(body), request.getResponseHeader('Retry-After'))
-    : refused(`Error ${status}: ${statusText || 'Error del servidor'}`, 'UPLOAD_ERROR');
+    : refused(i18next.t('files.uploadErrors.serverError'), 'UPLOAD_ERROR');
   logger.messaging.error('❌ [FileService] Subida rechazada:', status, refusal);
   return refusal;
 }

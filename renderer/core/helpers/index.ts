@@ -1,6 +1,7 @@
 export { base64ToBytes } from './base64ToBytes';
 export { foldForSearch } from './foldForSearch';
 export { formatFileSize } from './formatFileSize';
+export { formatLocale } from './formatLocale';
 export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';
 export { refCountedSubscription } from './refCountedSubscription';

@@ -13,11 +13,17 @@ export function isolateText(text: string): string {
   return `\u2068${text}\u2069`;
 }
 
+/** With the accents that stand for themselves; those of other scripts would tear Arabic words. */
+const LETTER = '[0-9\\p{Script=Latin}\\u0300-\\u036F]';
+
 /** A tag of a rich text, a plain word, or an address, which a copied mark at its end would break. */
-const STAYS_AS_IT_IS = /^(?:<.*|[0-9A-Za-z]+|\w+:\/\/.*)$/;
+const STAYS_AS_IT_IS = new RegExp(`^(?:<.*|${LETTER}+|\\w+://.*)$`, 'u');
 
 /** Tags and addresses are matched first, so that they stay whole. */
-const LATIN_RUN = /<\/?\w+>|\w+:\/\/\S+|[@+]?[0-9A-Za-z](?:[0-9A-Za-z .:@_+/-]*[0-9A-Za-z])?/g;
+const LATIN_RUN = new RegExp(
+  `</?\\w+>|\\w+://\\S+|[@+]?${LETTER}(?:(?:${LETTER}|[ .:@_+/'’-])*${LETTER})?`,
+  'gu',
+);
 
 export const latinIsolator: PostProcessorModule = {
   type: 'postProcessor',

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearAuthToken, markTokenRestored, setAuthToken } from '../session/tokenSlot';
 import { makeToken } from '../testing/makeToken';
 import { pointPageAt } from '../testing/pointPageAt';
@@ -13,6 +13,7 @@ const PATIENCE = { timeout: 10_000 };
 const server = startSocketServer();
 pointPageAt(server.origin);
 const { callSocketService: calls } = await import('./callSocketService');
+const { i18nReady } = await import('../language');
 
 const ONLINE = ['user_status_update', { isOnline: true }];
 const sessionEnded = vi.fn();
@@ -32,6 +33,8 @@ function listenTo<Name extends keyof CallEvents>(event: Name) {
   cleanUps.push(() => calls.off(event, heard));
   return heard;
 }
+
+beforeAll(async () => void (await i18nReady));
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
@@ -256,7 +259,12 @@ describe('an incoming call', () => {
     await say('incoming_call');
     expect(rang).toHaveBeenCalledTimes(2);
     expect(showIncomingCall).toHaveBeenCalledTimes(3);
-    expect(showIncomingCall).toHaveBeenCalledWith({ callerName: 'Ben', callType: 'audio' });
+    expect(showIncomingCall).toHaveBeenCalledWith({
+      callerName: 'Ben',
+      callType: 'audio',
+      title: 'Llamada entrante',
+      body: 'Ben te está llamando',
+    });
   });
 
   it('reaches every listener, whatever the others do with it', async () => {

@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import type { Socket } from 'socket.io-client';
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
@@ -87,13 +88,14 @@ export class SocketEventHandlers {
     kind: CallKind = 'audio',
   ): Promise<void> {
     const callerName = String(call.caller_username ?? '');
+    const title = i18next.t(
+      kind === 'video' ? 'incomingCall.incomingVideoCall' : 'incomingCall.title',
+    );
+    const body = i18next.t('incomingCall.callsYou', { username: callerName });
     if (hasDesktop()) {
-      await desktopApi.showIncomingCall({ callerName, callType: kind });
+      await desktopApi.showIncomingCall({ callerName, callType: kind, title, body });
     } else if ('Notification' in window && Notification.permission === 'granted') {
-      new Notification(kind === 'video' ? 'Videollamada entrante' : 'Llamada entrante', {
-        body: `${callerName} te está llamando`,
-        requireInteraction: true,
-      });
+      new Notification(title, { body, requireInteraction: true });
     }
   }
 

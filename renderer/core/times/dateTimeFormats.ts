@@ -1,3 +1,5 @@
+import { formatLocale } from '../helpers';
+
 const formats = new Map<string, Intl.DateTimeFormat>();
 
 /** Making a formatter takes long; one for each language and form is enough. */
@@ -6,7 +8,7 @@ export function cachedDateTimeFormat(
   options: Intl.DateTimeFormatOptions,
 ): Intl.DateTimeFormat {
   const key = `${locale}|${JSON.stringify(options)}`;
-  const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, options);
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(formatLocale(locale), options);
   formats.set(key, format);
   return format;
 }

@@ -1,3 +1,5 @@
+import i18next from 'i18next';
+
 export type ConnectionType = 'bluetooth' | 'usb' | 'builtin' | 'unknown';
 
 export interface AudioDevice {
@@ -14,7 +16,10 @@ export interface AudioDevice {
 
 /** The pseudo-device that stands for the system's own choice. */
 export const DEFAULT_DEVICE_ID = 'default';
-const FALLBACK_NAMES = { audioinput: 'Micrófono', audiooutput: 'Altavoz' };
+const FALLBACK_NAMES = {
+  audioinput: 'devices.microphone',
+  audiooutput: 'devices.speaker',
+} as const;
 /** The first one that fits holds. */
 const CONNECTIONS: [ConnectionType, RegExp][] = [
   ['bluetooth', /bluetooth|airpods|bt /],
@@ -64,7 +69,7 @@ function mapToAudioDevice(
   return {
     deviceId,
     // Without the permission to use them, devices have no names.
-    label: plainName(label) || `${FALLBACK_NAMES[kind]} ${deviceId.slice(0, 8)}`,
+    label: plainName(label) || `${i18next.t(FALLBACK_NAMES[kind])} ${deviceId.slice(0, 8)}`,
     kind,
     groupId,
     isDefault,

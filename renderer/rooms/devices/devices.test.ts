@@ -108,7 +108,7 @@ describe('devices', () => {
     await act(() => vi.waitFor(() => expect(shown.current.isLoading).toBe(false)));
     const { inputs, outputs, getSuggestedOutput } = shown.current;
     expect(inputs.map(({ deviceId }) => deviceId)).toEqual(['mic-headset']);
-    expect(outputs.map(({ label }) => label)).toEqual(['Headset', 'Altavoz speakers']);
+    expect(outputs.map(({ label }) => label)).toEqual(['Headset', 'Auricular speakers']);
     expect(getSuggestedOutput('mic-headset')?.deviceId).toBe('ear-headset');
     await unmount();
   });

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
+import { cachedDateTimeFormat } from '../../../core/times';
 import { Button, Input } from '../../../core/ui';
 import { MeetingRecorder, NoSePuedeGrabar } from '../recorder';
 import { RecordingUploader } from '../upload';
@@ -16,7 +17,7 @@ export function NewRecording() {
   const start = async (event: FormEvent) => {
     event.preventDefault();
     setStarting(true);
-    const fecha = new Date().toLocaleDateString(i18n.language);
+    const fecha = cachedDateTimeFormat(i18n.language, {}).format(Date.now());
     try {
       await MeetingRecorder.empezar(name.trim() || t('actas.record.defaultName', { fecha }));
       setName('');
@@ -35,7 +36,7 @@ export function NewRecording() {
       return t(isCall ? 'actas.record.micBusyCall' : 'actas.record.micBusyVoiceNote');
     }
     logger.general.error('[Actas] No se pudo empezar a grabar:', error);
-    return `${t('actas.record.failed')} — ${error instanceof Error ? error.message : error}`;
+    return t('actas.record.failed');
   };
 
   return (

@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { UPLOAD_TIMEOUT_MS } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import { apiClient, asRecord, requestService, safeJsonParse } from '../../../core/net';
@@ -17,7 +18,6 @@ export interface VoiceFingerprint {
 }
 
 const PATH = '/voice-fingerprints';
-const NAMELESS = 'Sin nombre';
 
 /** Records the person's voice, and keeps its fingerprints at the service. */
 export const VoiceFingerprintService = {
@@ -27,7 +27,7 @@ export const VoiceFingerprintService = {
   async createFingerprint(recording: Blob, name: string): Promise<VoiceFingerprint> {
     if (!getAuthToken()) {
       logger.audio.error('[VoiceFingerprintService] No authentication token found');
-      throw new Error('No authentication token');
+      throw new Error(i18next.t('files.uploadErrors.unauthorized'));
     }
     const sentName = name.trim() || 'Voice Fingerprint';
     const body = new FormData();
@@ -35,13 +35,13 @@ export const VoiceFingerprintService = {
     body.append('fingerprint_name', sentName);
     const request = { method: 'POST', body, timeoutMs: UPLOAD_TIMEOUT_MS } as const;
     const response = await requestService(PATH, request).catch(() => {
-      throw new Error('Network error - could not reach server');
+      throw new Error(i18next.t('auth.errors.connection'));
     });
     const text = await response.text();
     const answer = asRecord(safeJsonParse(text));
     if (!response.ok) {
       logger.audio.error('[VoiceFingerprintService] Error response:', response.status);
-      throw new Error(refusalOf(answer, text) || `Server error: ${response.status}`);
+      throw new Error(refusalOf(answer, text) || i18next.t('voiceFingerprint.enrollment.error'));
     }
     return readFingerprint(answer.data ?? answer, sentName);
   },
@@ -87,7 +87,10 @@ function refusalOf({ message, error }: Record<string, unknown>, body: string): s
   return safeJsonParse(body) === null ? body : '';
 }
 
-function readFingerprint(record: unknown, fallbackName = NAMELESS): VoiceFingerprint {
+function readFingerprint(
+  record: unknown,
+  fallbackName = i18next.t('voiceFingerprint.title'),
+): VoiceFingerprint {
   const fields = asRecord(record);
   return {
     id: String(fields.id ?? ''),

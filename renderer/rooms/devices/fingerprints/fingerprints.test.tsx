@@ -36,7 +36,7 @@ describe('the fingerprints of a person', () => {
     await store.getState().loadFingerprints();
     expect(store.getState().fingerprints).toMatchObject([
       { id: 'f1', name: 'Mi voz', durationSeconds: 9, isDefault: false },
-      { id: 'f2', name: 'Sin nombre', durationSeconds: 0, isDefault: true },
+      { id: 'f2', name: 'Huella de Voz', durationSeconds: 0, isDefault: true },
     ]);
     expect(store.getState().getDefaultFingerprint()?.id).toBe('f2');
   });
