@@ -55,6 +55,7 @@ export {
   useMessagesStore,
   withUploads,
 } from './messagesStore';
+export { synchroniseSoon } from './neededFromAbove';
 export { syncKeyNames, syncService } from './sync';
 export {
   useSinglePlayer,

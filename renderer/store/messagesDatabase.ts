@@ -382,6 +382,18 @@ export class MessagesDatabase {
     );
   }
 
+  /** Of these conversations, and of those with these messages. */
+  async countUnreadAgain(of: { conversationIds: string[]; messageIds: string[] }): Promise<void> {
+    await run(
+      'Error counting unread messages',
+      `UPDATE conversations SET unread_count = ${UNREAD_COUNT}
+      WHERE id IN (SELECT value FROM json_each(?)) OR id IN (
+        SELECT conversation_id FROM messages WHERE id IN (SELECT value FROM json_each(?))
+      )`,
+      [JSON.stringify(of.conversationIds), JSON.stringify(of.messageIds)],
+    );
+  }
+
   async updateConversationUsername(id: string, username: string): Promise<void> {
     await run('Error updating username', 'UPDATE conversations SET username = ? WHERE id = ?', [
       username,

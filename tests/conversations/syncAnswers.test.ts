@@ -2,7 +2,8 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { MessageRow } from '../../bridge';
 import { messageRow } from '../../main/store/testing';
-import { syncKeyNames, syncService } from '../../renderer/conversations';
+import { readMeetingConversations, syncKeyNames, syncService } from '../../renderer/conversations';
+import { applyMeetingChatMessage } from '../../renderer/conversations/meetingChats';
 import { fakeService, signInAs } from '../../renderer/core/testing';
 import { GroupsDB, MessagesDatabase } from '../../renderer/store';
 import { openStore, type TestStore } from '../store/openStore';
@@ -163,6 +164,35 @@ describe('changes', () => {
     }
   });
 
+  it('leave what was read and written while they were on their way', async () => {
+    await messages.insertMessage(messageRow('a', { read: 0 }));
+    await messages.insertMessage(messageRow('b', { read: 0 }));
+    await messages.markConversationAsRead('ana_bea');
+    const now = Date.now();
+    const meeting = { id: 'm1', title: 'Equipo', state: 'live' };
+    const told = { last_message_preview: 'Hola', last_message_time: now - 100, unread_count: 1 };
+    await sync('changes', { meetings: { updated: [{ ...meeting, ...told }] } });
+    const late = { meetingId: 'm1', id: 'x', preview: 'Adiós', senderId: 'bea' };
+    applyMeetingChatMessage('ana', { ...late, sentAt: now, isMine: false });
+    await sync('changes', {
+      server_time: now,
+      conversations: { updated: [{ ...bea, unread_count: 2 }] },
+      messages: { new: [message('b')] },
+      meetings: { updated: [{ ...meeting, ...told, title: 'Equipo rojo' }] },
+    });
+    expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 0 });
+    expect(readMeetingConversations('ana')).toMatchObject([
+      { title: 'Equipo rojo', lastMessagePreview: 'Adiós', unreadCount: 2 },
+    ]);
+
+    // An hour later the service no longer knows that message: somebody deleted it.
+    await sync('changes', {
+      server_time: now + 3_600_000,
+      meetings: { updated: [{ ...meeting, ...told }] },
+    });
+    expect(readMeetingConversations('ana')).toMatchObject([{ lastMessagePreview: 'Hola' }]);
+  });
+
   it('mark, correct and delete, also what has not come yet', async () => {
     await messages.insertMessage(messageRow('a', { text: 'Hola', read: 1 }));
     await sync('changes', {
@@ -174,7 +204,7 @@ describe('changes', () => {
       },
     });
     expect(await row('a')).toMatchObject({ text: 'Adiós', read: 1 });
-    expect(await messages.getConversations()).toMatchObject([{ id: 'ana_bea', unread_count: 3 }]);
+    expect(await messages.getConversations()).toMatchObject([{ id: 'ana_bea', unread_count: 1 }]);
     await messages.insertMessage(messageRow('c'));
     expect((await messages.getMessages('ana_bea')).map(({ id }) => id)).not.toContain('c');
   });

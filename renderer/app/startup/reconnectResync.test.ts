@@ -1,12 +1,16 @@
 import { createElement } from 'react';
-import { afterEach, expect, it, vi } from 'vitest';
-import { syncService, useMessagesStore } from '../../conversations';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { GroupRow, MessageRow } from '../../../bridge';
+import { synchroniseSoon, syncService, useMessagesStore } from '../../conversations';
 import { messagingSocketService } from '../../core/sockets';
 import { render } from '../../core/testing';
+import { GroupsStore, groupsService } from '../../people';
+import { clearStartupDone, markStartupDone } from '../startupDone';
 import { createDropTracker, useSyncAlReconectar } from './reconnectResync';
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.clearAllMocks();
   vi.restoreAllMocks();
 });
 
@@ -26,35 +30,106 @@ it.each([
   expect(act).toHaveBeenCalledTimes(times);
 });
 
-it('fetches what was missed after a running synchronisation, and redraws the list only for news', async () => {
-  vi.useFakeTimers();
-  const heard = new Map<string, () => void>();
-  vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
-    heard.set(event, listener as () => void);
-  });
-  const load = vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
-  const sync = vi.spyOn(syncService, 'sync').mockResolvedValue(true);
-  const running = { ...syncService.getState(), isSyncing: true };
-  const state = vi.spyOn(syncService, 'getState').mockReturnValue(running);
-  const window = await render(
-    createElement(() => {
-      useSyncAlReconectar(true);
-      return null;
-    }),
-  );
-  heard.get('disconnect')?.();
-  heard.get('connect')?.();
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(sync).not.toHaveBeenCalled();
-  state.mockReturnValue({ ...running, isSyncing: false });
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(sync).toHaveBeenCalledOnce();
-  expect(load).not.toHaveBeenCalled();
+describe('after a break', () => {
+  const said = new Map<string, () => void>();
+  const chat = { id: 'ana_bea', user_id: 'bea', username: 'bea' };
+  const group = { id: 'g1', name: 'Equipo' } as GroupRow;
+  const idle = { ...syncService.getState(), isSyncing: false, hasBroughtNews: false };
+  let page: Awaited<ReturnType<typeof render>>;
 
-  state.mockReturnValue({ ...running, isSyncing: false, hasBroughtNews: true });
-  heard.get('disconnect')?.();
-  heard.get('connect')?.();
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(load).toHaveBeenCalledOnce();
-  await window.unmount();
+  beforeEach(async () => {
+    vi.useFakeTimers();
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
+      said.set(event, listener as () => void);
+    });
+    vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
+    vi.spyOn(useMessagesStore.getState(), 'loadMessages').mockResolvedValue();
+    vi.spyOn(useMessagesStore.getState(), 'markConversationAsRead').mockResolvedValue();
+    vi.spyOn(syncService, 'sync').mockResolvedValue(true);
+    vi.spyOn(syncService, 'getState').mockReturnValue(idle);
+    vi.spyOn(groupsService, 'fetchUserGroups').mockResolvedValue([]);
+    vi.spyOn(GroupsStore.getState(), 'loadGroups').mockImplementation(async () =>
+      GroupsStore.setState({ groups: [group] }),
+    );
+    markStartupDone();
+    page = await render(
+      createElement(() => {
+        useSyncAlReconectar(true);
+        return null;
+      }),
+    );
+  });
+
+  afterEach(async () => {
+    await page.unmount();
+    clearStartupDone();
+    GroupsStore.setState({ groups: [] });
+    useMessagesStore.setState({ currentConversation: null, messages: [] });
+  });
+
+  async function comeBack(waitMs = 5000) {
+    said.get('disconnect')?.();
+    said.get('connect')?.();
+    await vi.advanceTimersByTimeAsync(waitMs);
+  }
+  const withNews = () =>
+    vi.mocked(syncService.getState).mockReturnValue({ ...idle, hasBroughtNews: true });
+
+  it('waits for a running synchronisation, and redraws the list only for news', async () => {
+    vi.mocked(syncService.getState).mockReturnValue({ ...idle, isSyncing: true });
+    await comeBack();
+    expect(syncService.sync).not.toHaveBeenCalled();
+    vi.mocked(syncService.getState).mockReturnValue(idle);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(syncService.sync).toHaveBeenCalledOnce();
+    expect(useMessagesStore.getState().loadConversations).not.toHaveBeenCalled();
+    expect(groupsService.fetchUserGroups).not.toHaveBeenCalled();
+    withNews();
+    await comeBack();
+    expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
+  });
+
+  it('leaves the first synchronisation to the start', async () => {
+    clearStartupDone();
+    await comeBack();
+    expect(syncService.sync).not.toHaveBeenCalled();
+    markStartupDone();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(syncService.sync).toHaveBeenCalledOnce();
+  });
+
+  it('lists a group that was made meanwhile, although the service refuses to tell at first', async () => {
+    withNews();
+    vi.mocked(groupsService.fetchUserGroups).mockRejectedValueOnce(new Error('busy'));
+    await comeBack();
+    expect(GroupsStore.getState().groups).toEqual([]);
+    vi.mocked(syncService.getState).mockReturnValue(idle);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(GroupsStore.getState().groups).toEqual([group]);
+    expect(useMessagesStore.getState().loadConversations).toHaveBeenCalledTimes(2);
+  });
+
+  it.each([
+    ['who looks at it', true, 1],
+    ['nobody', false, 0],
+  ])('shows news in the open chat, read by %s', async (_who, isActive, times) => {
+    vi.spyOn(document, 'hasFocus').mockReturnValue(isActive);
+    useMessagesStore.setState({ currentConversation: chat });
+    const { loadMessages, markConversationAsRead } = useMessagesStore.getState();
+    vi.mocked(loadMessages).mockImplementation(async () => {
+      const news = { id: 'm1', conversation_id: chat.id, is_local: 0, read: 0 } as MessageRow;
+      useMessagesStore.setState({ messages: [news] });
+    });
+    withNews();
+    await comeBack();
+    expect(loadMessages).toHaveBeenCalledExactlyOnceWith(chat.id, false);
+    expect(markConversationAsRead).toHaveBeenCalledTimes(times);
+  });
+
+  it('is also there for who misses something without one', async () => {
+    for (let times = 0; times < 3; times += 1) synchroniseSoon();
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(syncService.sync).toHaveBeenCalledOnce();
+  });
 });

@@ -2,11 +2,14 @@ import { useEffect } from 'react';
 import {
   clearFirstLoadFailed,
   markFirstLoadFailed,
+  synchroniseSoon,
   syncService,
-  useMessagesStore,
 } from '../../conversations';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
+import { GroupsStore, groupsService } from '../../people';
+import { startupDone } from '../startupDone';
+import { listChangedGroups, showNews } from './showNews';
 import { FIRST_SYNC, isListOutdated } from './startup';
 
 /** A line that drops once often drops again at once. */
@@ -18,17 +21,29 @@ export function useSyncAlReconectar(enabled: boolean): void {
   useEffect(() => {
     if (!enabled) return;
     let hasEnded = false;
+    let areGroupsDue = false;
+
+    /** Answers whether this window is up to date. */
+    const resync = async () => {
+      if (!(await synchronise())) return false;
+      areGroupsDue ||= syncService.getState().hasBroughtNews;
+      areGroupsDue &&= !(await fetchGroups());
+      return !areGroupsDue;
+    };
+
     const debouncer = createDebouncer(RESYNC_DELAY_MS, async () => {
-      // What a running one brings may be older than the drop.
-      if (syncService.getState().isSyncing) debouncer.arma();
+      // What a running one brings may be older than the drop, and the first is that of the start.
+      if (syncService.getState().isSyncing || !startupDone) debouncer.arma();
       else if (!(await resync()) && !hasEnded) debouncer.arma(NEXT_TRY_MS);
     });
+    synchroniseSoon.handIn(() => debouncer.arma());
     const drops = createDropTracker(() => debouncer.arma());
     const connected = () => drops.alConectar(messagingSocketService.laSesionSeRecupero());
     messagingSocketService.on('disconnect', drops.alCaer);
     messagingSocketService.on('connect', connected);
     return () => {
       hasEnded = true;
+      synchroniseSoon.handIn(() => {});
       messagingSocketService.off('disconnect', drops.alCaer);
       messagingSocketService.off('connect', connected);
       debouncer.cancela();
@@ -65,8 +80,7 @@ export function createDropTracker(act: () => void) {
   };
 }
 
-/** Answers whether this window is up to date. */
-async function resync(): Promise<boolean> {
+async function synchronise(): Promise<boolean> {
   try {
     if (await syncService.sync(...FIRST_SYNC)) {
       if (isListOutdated()) await showNews();
@@ -80,8 +94,14 @@ async function resync(): Promise<boolean> {
   return false;
 }
 
-async function showNews(): Promise<void> {
-  const { currentConversation, loadMessages, loadConversations } = useMessagesStore.getState();
-  if (currentConversation) void loadMessages(currentConversation.id, false);
-  await loadConversations();
+/** A group that the person was put into meanwhile comes with no synchronisation. */
+async function fetchGroups(): Promise<boolean> {
+  try {
+    await groupsService.fetchUserGroups();
+    await listChangedGroups(() => GroupsStore.getState().loadGroups());
+    return true;
+  } catch (error) {
+    logger.general.warn('[useSyncAlReconectar] Los grupos se quedan para la próxima:', error);
+    return false;
+  }
 }

@@ -14,6 +14,7 @@ import { ContactsStore, GroupsStore } from '../../people';
 import { repairReadState, repairSelfChat } from '../reset';
 import { clearStartupDone, markStartupDone } from '../startupDone';
 import { LocalDataStore, openLocalData } from './localData';
+import { listChangedGroups, showNews } from './showNews';
 
 /** As much as a list and its chats show at first. */
 export const FIRST_SYNC = [['all'], { messagesLimit: 50 }] as const satisfies Parameters<
@@ -91,16 +92,12 @@ async function start(
     if (!isSynced) {
       logger.general.warn('[App] Sincronizacion fallo, continuando con datos locales');
     }
-    if (isListOutdated()) await still(useMessagesStore.getState().loadConversations());
+    if (isListOutdated()) await still(showNews());
     if (isSynced) clearFirstLoadFailed();
     else markFirstLoadFailed();
     markStartupDone();
 
-    const knownGroups = JSON.stringify(GroupsStore.getState().groups);
-    await still(GroupsStore.getState().init());
-    if (JSON.stringify(GroupsStore.getState().groups) !== knownGroups) {
-      await still(useMessagesStore.getState().loadConversations());
-    }
+    await still(listChangedGroups(() => GroupsStore.getState().init()));
     void ContactsStore.getState().recargarBloqueados();
     const isConnected = messagingSocketService.isConnected();
     logger.general.info('[App] Mensajería:', isConnected, messagingSocketService.getSocketId());

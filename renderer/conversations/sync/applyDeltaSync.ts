@@ -31,9 +31,10 @@ export async function applyDeltaSync(answer: SyncResponse, run: SyncRun): Promis
   run.checkAccount();
   applyLatestMeetingMessages(run.userId, lastMeetingMessages(messages.new));
 
-  // Each stored message has counted as unread once more.
-  for (const { id, unread_count } of conversations.updated) {
-    if (typeof unread_count === 'number') await patchSyncConversation({ id, unread_count }, run);
-  }
+  // The answer's own counts may be older than what was read or came meanwhile.
+  await MessagesDatabase.getInstance().countUnreadAgain({
+    conversationIds: conversations.updated.map(({ id }) => id),
+    messageIds: [...messages.new, ...messages.updated].map(({ id }) => id),
+  });
   if (answer.meetings) applySyncMeetingChanges(answer.meetings, run);
 }

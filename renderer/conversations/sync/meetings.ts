@@ -12,6 +12,8 @@ import { changesOf, type SyncChanges, type SyncMeeting, type SyncMessage } from 
 import type { SyncRun } from './syncRun';
 
 const CONVERSATION_START = 'meeting_';
+/** So far may the clock of who wrote be behind the service's. */
+const MINUTE_MS = 60_000;
 
 /** Where each field of an entry comes from. */
 const SOURCES: Partial<Record<string, keyof SyncMeeting>> = {
@@ -53,7 +55,9 @@ export function applySyncMeetingChanges(changes: SyncChanges<SyncMeeting>, run: 
     .filter(({ id, is_deleted }) => id && !is_deleted)
     .map((item) => {
       const entry = stored.get(item.id);
-      return entry ? { ...entry, ...toldFields(item) } : meetingConversationFromSync(item);
+      return entry
+        ? { ...entry, ...newsFor(entry, item, run.answeredAt) }
+        : meetingConversationFromSync(item);
     });
   mergeMeetingConversations(run.userId, entries);
 }
@@ -96,6 +100,22 @@ export function lastMeetingMessages(messages: SyncMessage[]): MeetingMessage[] {
     });
   }
   return [...newest.values()];
+}
+
+/** The line may have brought a later message while the answer was on its way. */
+function newsFor(
+  entry: MeetingConversationEntry,
+  item: SyncMeeting,
+  answeredAt: number,
+): Partial<MeetingConversationEntry> {
+  const told = toldFields(item);
+  const sentAt = entry.lastMessageTime ?? 0;
+  // An older one that the answer lacks has been deleted.
+  if (sentAt <= (told.lastMessageTime ?? 0) || sentAt < answeredAt - MINUTE_MS) return told;
+  const { lastMessageId, lastMessagePreview, lastMessageTime, lastMessageSenderId } = entry;
+  const { unreadCount, updatedAt } = entry;
+  const kept = { lastMessageId, lastMessagePreview, lastMessageTime, lastMessageSenderId };
+  return { ...told, ...kept, unreadCount, updatedAt };
 }
 
 function toldFields(item: SyncMeeting): Partial<MeetingConversationEntry> {

@@ -4,7 +4,7 @@ import { asRecord } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
 import { serviceNow } from '../../../core/times';
 import { watchAccount } from '../../../store';
-import { applyMeetingChatMessage } from '../../meetingChats';
+import { applyMeetingChatMessage, readMeetingConversations } from '../../meetingChats';
 import {
   acknowledge,
   type IncomingChatMessage,
@@ -12,6 +12,8 @@ import {
   messagesService,
   readIncomingMessage,
 } from '../../messages';
+import { synchroniseSoon } from '../../neededFromAbove';
+import { syncService } from '../../sync';
 import { downloadAttachment } from './attachments';
 import type { HandlerNeeds } from './needs';
 import { notifyOfMessage } from './notices';
@@ -66,9 +68,14 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
   for (const row of rows) void showTranslation(needs, row);
 }
 
+/** By the ids of meetings that the list lacks: when a synchronisation was asked to bring them. */
+const missedSince = new Map<string, number>();
+
 /** The chats of meetings are not kept on this computer, only the newest message of each. */
 function listMeetingMessage(message: IncomingChatMessage): boolean {
   const myId = currentAccountId();
+  const { meeting_id } = message;
+  if (meeting_id) fetchUnlessListed(meeting_id);
   const hasFile = Boolean(message.file_id || message.file_url);
   return applyMeetingChatMessage(myId, {
     meetingId: message.meeting_id ?? '',
@@ -78,4 +85,16 @@ function listMeetingMessage(message: IncomingChatMessage): boolean {
     sentAt: message.sent_at ?? serviceNow(),
     isMine: message.sender_id === myId,
   });
+}
+
+/** It may have been planned on another device, or the person was invited to it. */
+function fetchUnlessListed(meetingId: string): void {
+  if (readMeetingConversations(currentAccountId()).some(({ id }) => id === meetingId)) {
+    missedSince.delete(meetingId);
+    return;
+  }
+  const askedAt = missedSince.get(meetingId) ?? Date.now();
+  missedSince.set(meetingId, askedAt);
+  // One that has ended since then didn't bring it, and no other will.
+  if ((syncService.getState().lastSyncTime ?? 0) <= askedAt) synchroniseSoon();
 }

@@ -11,6 +11,8 @@ import {
   replaceMeetingConversations,
 } from '../../meetingChats';
 import { messagesService } from '../../messages';
+import { synchroniseSoon } from '../../neededFromAbove';
+import { syncService } from '../../sync';
 import { useMessagesStore } from '../messagesStore';
 
 const { getState: state, setState } = useMessagesStore;
@@ -157,6 +159,29 @@ it('keeps only the newest message of a meeting’s chat, and acknowledges it whe
   expect(readMeetingConversations('ana')).toMatchObject([
     { lastMessageId: 'm2', lastMessagePreview: 'Hola', unreadCount: 2 },
   ]);
+});
+
+it('has a meeting fetched that the list lacks, unless a synchronisation could not bring it', async () => {
+  const ask = vi.fn();
+  synchroniseSoon.handIn(ask);
+  const sync = vi.spyOn(syncService, 'getState');
+  const lastSyncTime = (time: number) => sync.mockReturnValue({ lastSyncTime: time } as never);
+  const ofMeeting = { ...fromBea, meeting_id: 'r2' };
+  lastSyncTime(Date.now() - 1000);
+  await hear('new_message', ofMeeting);
+  await hear('pending_messages', { messages: [ofMeeting] });
+  expect(ask).toHaveBeenCalledTimes(2);
+  lastSyncTime(Date.now() + 1000);
+  await hear('new_message', ofMeeting);
+  expect(ask).toHaveBeenCalledTimes(2);
+
+  // Once it was there, it can be missing again: the person was taken out, and invited anew.
+  replaceMeetingConversations('ana', [{ id: 'r2', unreadCount: 0 } as never]);
+  await hear('new_message', ofMeeting);
+  replaceMeetingConversations('ana', []);
+  lastSyncTime(Date.now() - 1000);
+  await hear('new_message', ofMeeting);
+  expect(ask).toHaveBeenCalledTimes(3);
 });
 
 describe('waiting messages', () => {

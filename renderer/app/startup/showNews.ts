@@ -1,0 +1,26 @@
+import { useMessagesStore } from '../../conversations';
+import { isWindowActive } from '../../core/helpers';
+import { GroupsStore } from '../../people';
+
+/** Shows what a synchronisation has stored as if it had come over the line: also in the open chat. */
+export async function showNews(): Promise<void> {
+  const { getState } = useMessagesStore;
+  const openId = getState().currentConversation?.id;
+  if (openId) {
+    await getState().loadMessages(openId, false);
+    const { currentConversation, messages, markConversationAsRead } = getState();
+    const isUnread = messages.some(({ is_local, read }) => !is_local && !read);
+    if (isUnread && currentConversation?.id === openId && isWindowActive()) {
+      await markConversationAsRead(openId);
+    }
+  }
+  await getState().loadConversations();
+}
+
+/** The list of chats is built anew only when there is another group to show, or another name. */
+export async function listChangedGroups(loadGroups: () => Promise<void>): Promise<void> {
+  const known = JSON.stringify(GroupsStore.getState().groups);
+  await loadGroups();
+  if (JSON.stringify(GroupsStore.getState().groups) === known) return;
+  await useMessagesStore.getState().loadConversations();
+}
