@@ -3,6 +3,11 @@ import { defineConfig } from 'vitest/config';
 /** A busy computer takes seconds for what is done at once on an idle one. */
 const patient = { testTimeout: 30_000, hookTimeout: 30_000 };
 
+/** Newer versions of Node.js bring a storage of their own, which hides that of the test page. */
+const noStorageOfNode = ['--no-experimental-webstorage'].filter((option) =>
+  process.allowedNodeEnvironmentFlags.has(option),
+);
+
 /** Tests lie beside their files; those of a page run with a document, all others in plain Node.js. */
 export default defineConfig({
   test: {
@@ -20,6 +25,7 @@ export default defineConfig({
           ...patient,
           name: 'pages',
           environment: 'happy-dom',
+          execArgv: noStorageOfNode,
           include: ['renderer/**/*.test.{ts,tsx}'],
         },
       },

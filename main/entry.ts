@@ -53,7 +53,8 @@ const shell = await createDesktopShell({
   args: process.argv.slice(2),
   pageScript: join(dirname(mainScript), 'bridgeScript.js'),
   headless: env.TAVIO_HEADLESS === '1',
-  developmentServer: env.NODE_ENV === 'development' ? 'http://localhost:5173' : undefined,
+  developmentServer:
+    !IS_PACKAGED && env.NODE_ENV === 'development' ? 'http://localhost:5173' : undefined,
   devToolsPort: IS_PACKAGED ? undefined : Number(env.TAVIO_DEVTOOLS_PORT) || undefined,
   updateKey: builtSettings.updateKey,
   trustedKey: IS_PACKAGED ? undefined : localServiceKey(),

@@ -51,20 +51,11 @@ describe('a notice', () => {
     expect(main.isVisible()).toBe(true);
   });
 
-  it('is withdrawn at sign-out unless it has gone by then', async () => {
-    for (const title of ['clicked', 'failed', 'waiting', 'late']) {
-      await shell.ask(main, 'show-notification', { title, body: '' });
-    }
-    const [clicked, failed, waiting, late] = shell.notifications;
-    clicked?.fire('click');
-    failed?.fire('failed', new Error('no room'));
-    if (waiting) {
-      waiting.close = () => {
-        throw new Error('withdrawn already');
-      };
-    }
+  it('is withdrawn at sign-out, also one that a page has made itself', async () => {
+    await shell.ask(main, 'show-notification', { title: 'Ana', body: 'Hola' });
+    shell.notices.create({ title: 'Cena', body: '', silent: false }).show();
     expect(await shell.ask(main, 'cerrar-los-avisos')).toEqual({ success: true });
-    expect([clicked?.state, failed?.state, late?.state]).toEqual(['shown', 'shown', 'closed']);
+    expect(shell.notifications.map(({ state }) => state)).toEqual(['closed', 'closed']);
   });
 
   it('is refused on a desktop without notices', async () => {

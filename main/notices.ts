@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { DesktopShell, Notice, NoticeOptions, ShellWindow } from '../shell/desktopShell';
+import type { DesktopShell, NoticeOptions, ShellWindow } from '../shell/desktopShell';
 import { isPicture } from './pictures';
 
 export interface NoticeNeeds {
@@ -11,7 +11,6 @@ export interface NoticeNeeds {
 
 /** The desktop's notices: the pages decide when and what, and all are withdrawn at sign-out. */
 export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
-  const shown = new Set<Notice>();
   console.log(
     `🔔 [NOTIFICATIONS] Soportadas: ${shell.notices.isSupported()}, plataforma: ${shell.platform}`,
   );
@@ -25,16 +24,8 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
       icon: windowsIcon(shell),
       openLabel: needs.openLabel(),
     });
-    shown.add(notice);
-    notice.on('click', () => {
-      on.click();
-      shown.delete(notice);
-    });
-    notice.on('close', () => shown.delete(notice));
-    notice.on('failed', (error) => {
-      on.failed(error);
-      shown.delete(notice);
-    });
+    notice.on('click', on.click);
+    notice.on('failed', on.failed);
     notice.show();
   }
 
@@ -94,16 +85,7 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
   });
 
   shell.ipc.handle('cerrar-los-avisos', () => {
-    const notices = [...shown];
-    for (const notice of notices) {
-      try {
-        notice.close();
-      } catch {
-        // The desktop has withdrawn it already.
-      }
-    }
-    shown.clear();
-    console.log(`🧹 [Sesión] Avisos retirados: ${notices.length}`);
+    console.log(`🧹 [Sesión] Avisos retirados: ${shell.notices.closeAll()}`);
     return { success: true };
   });
 }

@@ -25,11 +25,15 @@ afterEach(() => {
   quitting.isQuitting = false;
 });
 
-async function start(computer: Partial<FakeComputer> = {}): Promise<FakeShell> {
+async function start(
+  computer: Partial<FakeComputer> = {},
+  prepare?: (shell: FakeShell) => void,
+): Promise<FakeShell> {
   const shell = createFakeShell({
     paths: { ...createFakeShell().computer.paths, userData },
     ...computer,
   });
+  prepare?.(shell);
   await startMainProcess(shell, {
     updateFeed: 'https://updates.example/releases',
     errorReportDsn: '',
@@ -64,6 +68,15 @@ describe('the start', () => {
     expect(shell.windows.all().map((window) => window.isVisible())).toEqual([true]);
   });
 
+  it('shows itself to who presses the icon while it starts hidden', async () => {
+    const shell = await start({ args: ['--hidden'] }, ({ app, fire }) => {
+      app.whenReady = async () => fire('second-instance', []);
+    });
+    await vi.waitFor(() => {
+      expect(shell.windows.all().map((window) => window.isVisible())).toEqual([true]);
+    });
+  });
+
   it('gives way to an instance that runs already', async () => {
     const shell = await start({ holdsInstanceLock: false });
     expect([shell.exitCode(), shell.windows.all(), shell.trays]).toEqual([0, [], []]);
@@ -71,6 +84,7 @@ describe('the start', () => {
 
   it.each([
     ['an installed application', true, 'production', { hasTools: false, hasUpdater: true }],
+    ["one on a developer's computer", true, 'development', { hasTools: false, hasUpdater: true }],
     ['a run from the sources', false, '', { hasTools: false, hasUpdater: false }],
     ['a development run', false, 'development', { hasTools: true, hasUpdater: false }],
   ])(

@@ -50,7 +50,7 @@ export async function startMainProcess(
   onOpened?: () => void,
 ): Promise<void> {
   const { app, ipc } = shell;
-  const isDevelopment = process.env.NODE_ENV === 'development';
+  const isDevelopment = !app.isPackaged && process.env.NODE_ENV === 'development';
 
   if (app.isPackaged) keepOnlyWarnings(console);
   const informes = createInformes(app, settings.errorReportDsn);
@@ -73,6 +73,7 @@ export async function startMainProcess(
   }
 
   let hasOpenedMainWindow = false;
+  let isAskedFor = false;
   const windowManager = createWindowManager(shell, {
     isDevelopment,
     onPageLoading: () => deepLinks.pageIsLoading(),
@@ -83,6 +84,7 @@ export async function startMainProcess(
     mainWindow,
     bringMainWindowForward: () => {
       if (hasOpenedMainWindow) showMainWindow();
+      else isAskedFor = true;
     },
   });
 
@@ -120,12 +122,12 @@ export async function startMainProcess(
     installPermissionRules(shell);
     screenShare.answerCaptureRequests();
     if (shell.platform === 'darwin') askForMediaAccess(shell);
-    windowManager.createMainWindow({ isHidden: startedHidden(shell) });
+    windowManager.createMainWindow({ isHidden: startedHidden(shell) && !isAskedFor });
     hasOpenedMainWindow = true;
     tray.create();
     ipc.handle('updater:get-version', () => app.version);
     registerDeviceName(shell);
-    if (app.isPackaged && !isDevelopment) startUpdater(shell, settings.updateFeed);
+    if (app.isPackaged) startUpdater(shell, settings.updateFeed);
 
     shell.power.onSuspend(() => {
       console.log('💤 [MAIN] Sistema entrando en suspensión');

@@ -231,6 +231,8 @@ export type TrayMenuEntry = { label: string; click: () => void } | 'separator';
 export interface NoticeControl {
   isSupported(): boolean;
   create(notice: NoticeOptions): Notice;
+  /** Withdraws all that are shown, those of the pages too. Answers how many. */
+  closeAll(): number;
 }
 
 export interface NoticeOptions {

@@ -279,6 +279,11 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
         notifications.push(notice);
         return notice;
       },
+      closeAll() {
+        const shown = notifications.filter(({ state }) => state === 'shown');
+        for (const notice of shown) notice.close();
+        return shown.length;
+      },
     },
 
     attention: {

@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -16,20 +18,38 @@ const MEETING = 'Cena en el faro';
 const PATIENCE = { timeout: 30_000, interval: 200 };
 const PROFILE = { preferred_language: 'es', voice_gender: 'female' };
 
-let userData: string;
+let home: string;
 let service: TestService;
+/** Whom the windows asked for something, but for the service on this computer. */
+const asked: string[] = [];
+const proxy = createServer((line) => {
+  line.on('error', () => {});
+  line.once('data', (request) => {
+    asked.push(String(request).split('\r\n')[0] ?? '');
+    line.destroy();
+  });
+});
 
 beforeAll(async () => {
-  userData = mkdtempSync(join(tmpdir(), 'tavio-traces-'));
+  home = mkdtempSync(join(tmpdir(), 'tavio-traces-'));
   service = await startTestService();
+  await once(proxy.listen(0, '127.0.0.1'), 'listening');
 });
 
 afterAll(async () => {
+  proxy.close();
   await service.close();
-  rmSync(userData, { recursive: true, force: true });
+  rmSync(home, { recursive: true, force: true });
 });
 
-it('leaves nothing of a person in the clear on the disk', async () => {
+/** As an installed application lies in a person's home folder, where the engine has places of its own. */
+function startAtHome() {
+  const way = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const env = { HOME: home, XDG_CONFIG_HOME: home, http_proxy: way, https_proxy: way };
+  return startTavio({ apiOrigin: service.origin, userData: join(home, 'Tavio'), env });
+}
+
+it('leaves nothing of a person in the clear on the disk, and asks nobody but the service', async () => {
   const ana = await service.signUp('anamarialuz', { ...PROFILE, display_name: 'Ana Maria Luz' });
   const bea = await service.signUp('beatrizalba', { ...PROFILE, display_name: 'Beatriz Alba' });
   const picture = Buffer.from(
@@ -48,7 +68,7 @@ it('leaves nothing of a person in the clear on the disk', async () => {
   socket.emit('send_message', textMessage({ receiver_id: ana.id }, RECEIVED));
   await sent;
 
-  const first = await startTavio({ apiOrigin: service.origin, userData });
+  const first = await startAtHome();
   const page = await first.page();
   await page.getByLabel(texts.login.email, { exact: true }).fill(ana.email);
   await page.getByLabel(texts.login.password, { exact: true }).fill(ana.password);
@@ -66,21 +86,21 @@ it('leaves nothing of a person in the clear on the disk', async () => {
   await field.fill(`${TYPED} otra vez`);
   expect(await first.quit()).toBe(0);
 
-  const second = await startTavio({ apiOrigin: service.origin, userData });
+  const second = await startAtHome();
   const again = await second.page();
   await openChat(again);
   const setting = ['@theme_mode', 'dark'] as const;
   await again.evaluate(([key, value]) => localStorage.setItem(key, value), setting);
   // The engine writes its storage a little later.
   for (const text of [ana.email, MEETING]) {
-    await vi.waitUntil(() => findTraces(userData, { text }).length > 0, PATIENCE);
+    await vi.waitUntil(() => findTraces(home, { text }).length > 0, PATIENCE);
   }
   await again.getByRole('link', { name: texts.tabs.account }).click();
   await again.getByRole('button', { name: texts.account.sections.logout }).click();
   await again.getByLabel(texts.login.email, { exact: true }).waitFor();
   expect(await second.quit()).toBe(0);
 
-  const traces = findTraces(userData, {
+  const traces = findTraces(home, {
     "the other's name": 'Beatriz Alba',
     "the other's user name": bea.username,
     "the other's id": bea.id,
@@ -92,9 +112,10 @@ it('leaves nothing of a person in the clear on the disk', async () => {
     'a picture': picture.subarray(100, 200),
   });
   expect(traces).toEqual([]);
+  expect(asked).toEqual([]);
 
   // What is nobody's secret is still there.
-  const third = await startTavio({ apiOrigin: service.origin, userData });
+  const third = await startAtHome();
   const last = await third.page();
   await last.getByLabel(texts.login.email, { exact: true }).waitFor();
   expect(await last.evaluate(([key]) => localStorage.getItem(key), setting)).toBe('dark');

@@ -238,6 +238,18 @@ it('puts text on the clipboard', async () => {
   await window.close();
 });
 
+it('takes the keys of a browser away, also where an open menu keeps them to itself', async () => {
+  const { window } = await open();
+  const goOn = await engine.inPage(window, () => {
+    document.body.addEventListener('keydown', (event) => event.stopPropagation());
+    const press = (key: string) =>
+      new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true });
+    return ['+', 'p', 'c'].map((key) => document.body.dispatchEvent(press(key)));
+  });
+  expect(goOn).toEqual([false, false, true]);
+  await window.close();
+});
+
 it('gives a window that is never shown a microphone', async () => {
   const x = await connectToDisplay(engine.windowSystem.display);
   const { window } = await open({ show: false }, { participantWindow: '1' });

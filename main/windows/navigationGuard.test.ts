@@ -27,7 +27,12 @@ it('keeps a window in the application, and opens web and mail addresses outside'
   expect(window.navigate('http://tavio.localhost/index.html#/settings')).toBe(true);
   expect(window.navigate('https://example.com/a')).toBe(false);
   expect(window.navigate('file:///etc/passwd')).toBe(false);
-  for (const address of ['mailto:ana@example.com', 'javascript:alert(1)', 'smb://host/share']) {
+  for (const address of [
+    'http://tavio.localhost/contacts',
+    'mailto:ana@example.com',
+    'javascript:alert(1)',
+    'smb://host/share',
+  ]) {
     window.fire('new-window', address);
   }
   expect(opened()).toEqual(['https://example.com/a', 'mailto:ana@example.com']);

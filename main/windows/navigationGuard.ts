@@ -7,6 +7,8 @@ const OUTSIDE_SCHEMES = ['http:', 'https:', 'mailto:'];
 /** Keeps a window inside the application's own pages; what leads elsewhere opens outside. */
 export function guardNavigation(shell: DesktopShell, window: ShellWindow): void {
   window.on('new-window', (address) => {
+    // The browser has none of the application's own pages.
+    if (isAppPage(shell, address)) return;
     if (!isForOutside(address)) {
       console.warn('[MAIN] Enlace no abierto, esquema no permitido:', urlTemplate(address));
       return;

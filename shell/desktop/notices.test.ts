@@ -68,6 +68,25 @@ it('withdraws a notice, even one that the desktop has not taken yet', async () =
   expect(server.withdrawn).toEqual([1]);
 });
 
+it('withdraws all at once, but for those that have gone', async () => {
+  const server = await startServer({ capabilities: [] });
+  const seen = [message, message, message].map(show);
+  await server.shown(3);
+  server.emit.NotificationClosed?.(2, 1);
+  await vi.waitFor(() => expect(seen[1]).toEqual(['close']));
+  expect(notices.closeAll()).toBe(2);
+  await vi.waitFor(() => expect(seen).toEqual([['close'], ['close'], ['close']]));
+  expect(server.withdrawn).toEqual([1, 3]);
+  expect(notices.closeAll()).toBe(0);
+});
+
+it('shows the beginning of an endless text, and one that the bus would not take', async () => {
+  const server = await startServer({ capabilities: [] });
+  show({ ...message, body: `ab\0c${'😀'.repeat(1_000_000)}` });
+  const [shown] = await server.shown(1);
+  expect(shown?.body).toMatch(/^abc(😀){100,500}…$/u);
+});
+
 it('counts notices as closed when their server ends', async () => {
   const server = await startServer({ capabilities: [] });
   const seen = show(message);

@@ -20,6 +20,8 @@ export function createNoticeControl(
   needs: { appName: string; icon?: string },
 ): NoticeControl {
   const shown = new Map<number, NoticeEvents>();
+  /** Also those that the desktop has not taken yet. */
+  const open = new Set<Notice>();
   let server = '';
   /** Whether the present server reads the body as markup. */
   let readsMarkup: Promise<boolean> | undefined;
@@ -54,7 +56,8 @@ export function createNoticeControl(
         return false;
       },
     );
-    const body = (await readsMarkup) ? escapeMarkup(notice.body) : notice.body;
+    const text = shorten(notice.body, LONGEST_BODY);
+    const body = (await readsMarkup) ? escapeMarkup(text) : text;
     const icon = notice.icon ?? needs.icon;
     const hints = typedRecord({
       'suppress-sound': ['b', notice.silent],
@@ -70,7 +73,7 @@ export function createNoticeControl(
       needs.appName,
       0,
       '',
-      notice.title,
+      shorten(notice.title, LONGEST_TITLE),
       body,
       actions,
       hints,
@@ -83,8 +86,9 @@ export function createNoticeControl(
     create(options): Notice {
       const events: NoticeEvents = createListeners();
       let sent: Promise<number | null> = Promise.resolve(null);
-      return {
+      const notice: Notice = {
         show() {
+          open.add(notice);
           sent = send(options).then(
             (id) => {
               shown.set(id, events);
@@ -103,8 +107,23 @@ export function createNoticeControl(
         },
         on: events.on as Notice['on'],
       };
+      for (const end of ['close', 'failed'] as const) events.on(end, () => open.delete(notice));
+      return notice;
+    },
+    closeAll() {
+      for (const notice of open) notice.close();
+      return open.size;
     },
   };
+}
+
+const LONGEST_TITLE = 200;
+const LONGEST_BODY = 1000;
+
+/** A message can have millions of letters, and the bus takes no text with a NUL. */
+function shorten(text: string, longest: number): string {
+  const start = text.slice(0, longest).replaceAll('\0', '');
+  return text.length > longest ? start.replace(/[\uD800-\uDBFF]?$/, '…') : start;
 }
 
 function escapeMarkup(text: string): string {

@@ -1,5 +1,6 @@
-import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readFile, rm, rmdir, stat, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, relative } from 'node:path';
 import { withPreferences } from './switches';
 
 /** What the engine keeps of the pages that were open: typed texts, addresses, and who has which picture. */
@@ -24,6 +25,7 @@ export async function prepareProfile(profile: string): Promise<void> {
   await Promise.all([
     keepNoTraces(profile),
     finishEmptyingCache(profile),
+    removeCacheOfBefore(profile),
     writePreferences(profile),
   ]);
 }
@@ -46,6 +48,20 @@ async function finishEmptyingCache(profile: string): Promise<void> {
   await emptyCache(profile, () =>
     rm(join(profile, 'Default', 'Cache'), { recursive: true, force: true }),
   );
+}
+
+/**
+ * For a profile in the folder of a person's settings, the engine chose a place of its own for the pictures
+ * that it fetched.
+ */
+async function removeCacheOfBefore(profile: string): Promise<void> {
+  const { XDG_CONFIG_HOME, XDG_CACHE_HOME } = process.env;
+  const place = relative(XDG_CONFIG_HOME || join(homedir(), '.config'), profile);
+  if (place.startsWith('..')) return;
+  const cache = join(XDG_CACHE_HOME || join(homedir(), '.cache'), place);
+  await rm(cache, { recursive: true, force: true });
+  // Only when nothing else lies in it.
+  await rmdir(dirname(cache)).catch(() => {});
 }
 
 /** No switch turns these off. What can't be a file or a folder of the engine stays empty. */

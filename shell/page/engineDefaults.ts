@@ -2,8 +2,8 @@ import type { Connection } from './connection';
 import { isEngineShortcut } from './shortcuts';
 
 /**
- * Keeps the engine from acting as a browser. Each listener sits at the window, after those of the page,
- * and takes back only what the engine would do by itself.
+ * Keeps the engine from acting as a browser. Each listener sits at the window and takes back only what
+ * the engine would do by itself: all but the keys after the page's own listeners, which may want it.
  */
 export function preventEngineDefaults(connection: Connection): void {
   const unless = (isWanted: (event: never) => boolean) => (event: Event) => {
@@ -12,6 +12,8 @@ export function preventEngineDefaults(connection: Connection): void {
   addEventListener(
     'keydown',
     unless((event: KeyboardEvent) => !isEngineShortcut(event)),
+    // An open menu or dialog keeps its keys to itself.
+    { capture: true },
   );
   addEventListener(
     'contextmenu',

@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest';
 import { isEngineShortcut } from './shortcuts';
 
-function press(keys: string) {
+function press(keys: string, code = '') {
   const parts = keys.split(' ');
   return {
     key: parts.at(-1) ?? '',
+    code,
     ctrlKey: parts.includes('Ctrl'),
     shiftKey: parts.includes('Shift'),
     altKey: parts.includes('Alt'),
@@ -43,8 +44,25 @@ it('takes the keys of a browser away, and leaves those of a text field', () => {
     'Ctrl Shift Z',
     'Ctrl Backspace',
     'Ctrl Alt @',
+    'Shift F10',
   ];
   for (const keys of [...forText, ...moves]) {
     expect([keys, isEngineShortcut(press(keys))]).toEqual([keys, false]);
   }
 });
+
+it.each([
+  ['Russian', 'Ctrl с', 'KeyC', false],
+  ['Ukrainian', 'Ctrl Shift М', 'KeyV', false],
+  ['Arabic', 'Ctrl ش', 'KeyA', false],
+  ['Greek', 'Ctrl ζ', 'KeyZ', false],
+  ['Hebrew', 'Ctrl ס', 'KeyX', false],
+  ['Russian', 'Ctrl т', 'KeyN', true],
+  ['French', 'Ctrl a', 'KeyQ', false],
+  ['French', 'Ctrl w', 'KeyZ', true],
+])(
+  'on a %s keyboard goes by the place of a letter that is not Latin: %s',
+  (_name, keys, code, isTaken) => {
+    expect(isEngineShortcut(press(keys, code))).toBe(isTaken);
+  },
+);
