@@ -1,9 +1,13 @@
 import { PassThrough } from 'node:stream';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { connectDevTools } from './devTools';
 
 it('matches answers and events to commands and pages, however the pipe cuts them', async () => {
   const [output, input] = [new PassThrough(), new PassThrough()];
+  let written = '';
+  output.on('data', (part) => {
+    written += part;
+  });
   const devTools = connectDevTools(output, input);
   const page = devTools.session('page-1');
   const heard: unknown[] = [];
@@ -12,15 +16,13 @@ it('matches answers and events to commands and pages, however the pipe cuts them
 
   const version = devTools.send('Browser.getVersion');
   const refused = page.send('Page.enable');
-  expect(
-    String(output.read())
-      .split('\0')
-      .slice(0, -1)
-      .map((text) => JSON.parse(text)),
-  ).toEqual([
-    { id: 1, method: 'Browser.getVersion' },
-    { id: 2, method: 'Page.enable', sessionId: 'page-1' },
-  ]);
+  await vi.waitFor(() => {
+    const commands = written.split('\0').slice(0, -1);
+    expect(commands.map((text) => JSON.parse(text))).toEqual([
+      { id: 1, method: 'Browser.getVersion' },
+      { id: 2, method: 'Page.enable', sessionId: 'page-1' },
+    ]);
+  });
 
   const event = { method: 'Page.frameNavigated', params: { frame: { url: 'ñandú' } } };
   const messages = [

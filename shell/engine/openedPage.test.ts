@@ -15,11 +15,11 @@ function openPage(width: number, height: number, scale: number) {
 }
 
 it.each([
-  [1920, 1080, 1, { left: 320, top: 120, ...MAIN_WINDOW }, SMALLEST],
+  [1920, 1080, 1, { left: 320, top: 160, ...MAIN_WINDOW }, SMALLEST],
   // Its title bar and its lower edge are on the screen, too.
-  [1366, 768, 1, { left: 43, top: 0, width: 1280, height: 728 }, SMALLEST],
-  [1920, 1080, 2, { left: 320, top: 120, ...MAIN_WINDOW }, { width: 1800, height: 1200 }],
-  [960, 540, 2, { left: 0, top: 0, width: 960, height: 500 }, { width: 1800, height: 1000 }],
+  [1366, 768, 1, { left: 43, top: 40, width: 1280, height: 728 }, SMALLEST],
+  [1920, 1080, 2, { left: 320, top: 160, ...MAIN_WINDOW }, { width: 1800, height: 1200 }],
+  [960, 540, 2, { left: 0, top: 40, width: 960, height: 500 }, { width: 1800, height: 1000 }],
 ])('fits a window on %d × %d at a scale of %d', async (width, height, scale, bounds, smallest) => {
   const { page, send } = openPage(width, height, scale);
   await page.place(MAIN_WINDOW);

@@ -72,10 +72,11 @@ const TITLE_BAR_HEIGHT = 40;
 
 function placeInMiddle(screen: Required<Bounds>, size: Size): Required<Bounds> {
   const width = Math.min(size.width, screen.width);
-  const height = Math.min(size.height, screen.height - TITLE_BAR_HEIGHT);
+  const space = screen.height - TITLE_BAR_HEIGHT;
+  const height = Math.min(size.height, space);
   return {
     left: screen.left + Math.round((screen.width - width) / 2),
-    top: screen.top + Math.round((screen.height - TITLE_BAR_HEIGHT - height) / 2),
+    top: screen.top + TITLE_BAR_HEIGHT + Math.round((space - height) / 2),
     width,
     height,
   };
