@@ -79,7 +79,8 @@ const WITHOUT_SESSION = { requireAuth: false, on401: 'resource' } as const;
 /** The person looks at a splash until these are answered or given up, so there is one try. */
 const WAITED_FOR = { timeout: 8_000, retry: false } as const;
 /** Here they look at a button that turns. */
-const SIGNING_IN = { ...WITHOUT_SESSION, timeout: 15_000, retry: false } as const;
+const PRESSED = { timeout: 15_000, retry: false } as const;
+const SIGNING_IN = { ...WITHOUT_SESSION, ...PRESSED } as const;
 
 const FAILURES = {
   entrar: 'auth.errors.loginFailed',
@@ -187,7 +188,7 @@ class AuthService {
 
   async ponerElNombreDeUsuario(name: string) {
     const signal = sessionSignal();
-    const answer = await apiClient.post('/auth/username', { username: name.trim() });
+    const answer = await apiClient.post('/auth/username', { username: name.trim() }, PRESSED);
     if (signal.aborted) return { ...TOO_LATE, yaEstaCogido: false } as const;
     const { error, token } = asRecord(answer.data);
     if (!answer.success) {
@@ -203,7 +204,7 @@ class AuthService {
 
   async reenviarLaVerificacion(email?: string) {
     const body = email === undefined ? {} : { email: email.trim() };
-    const answer = await apiClient.post(RUTA_DE_REENVIAR_VERIFICACION, body, { retry: false });
+    const answer = await apiClient.post(RUTA_DE_REENVIAR_VERIFICACION, body, PRESSED);
     const { error, already_verified } = asRecord(answer.data);
     if (answer.success) {
       return {
@@ -224,7 +225,7 @@ class AuthService {
     const answer = await apiClient.post(
       RUTA_DE_RECUPERAR_CONTRASENA,
       { email: email.trim() },
-      { ...WITHOUT_SESSION, retry: false },
+      SIGNING_IN,
     );
     const preguntado = answer.status > 0 && answer.status < 500;
     if (!preguntado) logger.auth.error('No se pudo pedir la recuperación:', answer.error);

@@ -213,8 +213,10 @@ export const AuthStore = create<AuthState>()(
         set({ error: null });
         const result = await authService.updateProfile(changes);
         if (!sameAccount(accountId, currentAccountId())) return false;
-        if (result.success) takeProfile(result.user);
-        else set({ error: result.error ?? null });
+        if (!result.success) set({ error: result.error ?? null });
+        // The person may have chosen the next language before this answer came.
+        else if (changes.preferredLanguage) set({ user: result.user });
+        else takeProfile(result.user);
         return result.success;
       },
 
@@ -303,8 +305,6 @@ function signOut({ isOwnWish }: Pick<Ending, 'isOwnWish'>): Ending & { end: Prom
 
 async function endSession(ending: Ending): Promise<void> {
   renewSessionSignal();
-  // At once: the person may quit before the service has been told.
-  authService.forgetStoredSession();
   void DesktopStorage.removeItem(STORED_AS);
   set({ isLoading: true });
   await runSignOutSteps(ending);

@@ -33,6 +33,8 @@ const CLEAN_UP: Step[] = [
 
 /** The windows close before the sockets go down, and the service is told while there is a token. */
 const STEPS: Step[] = [
+  // At once: the person may quit before all this is done.
+  ['olvidar la sesión guardada', () => authService.forgetStoredSession()],
   ['parar la grabación', beforeSignOut],
   ['cerrar la ventana de llamada', () => hasDesktop() && desktopApi.callWindow.close()],
   ['cerrar la sala de reunión', () => hasDesktop() && desktopApi.meetingWindow.close()],
@@ -42,7 +44,7 @@ const STEPS: Step[] = [
   ],
   ['marcarse fuera', () => callSocketService.setUserOffline()],
   ...HANG_UP,
-  // On a bad line the next step takes long, and the person may quit meanwhile.
+  // On a bad line the service is long in answering.
   ...CLEAN_UP,
   ['avisar al servidor', () => authService.logout()],
   // Shown or online again during that wait, the window has brought all this back, for who has just left.
