@@ -1,4 +1,4 @@
-import { apiClient, asList, asRecord, readText } from '../../core/net';
+import { apiClient, asList, asRecord, GOODBYE, readText } from '../../core/net';
 import { isSwitchedOn } from './acceptAnswer';
 import { type CallAnswer, reportFailure, WHILE_EXPECTED } from './callService';
 
@@ -71,7 +71,11 @@ export class GroupCallService {
   }: {
     callSessionId: string;
   }): Promise<CallAnswer<LeftGroupCall>> {
-    const result = await apiClient.post('/calls/group/leave', { call_session_id: callSessionId });
+    const result = await apiClient.post(
+      '/calls/group/leave',
+      { call_session_id: callSessionId },
+      GOODBYE,
+    );
     if (!result.success) return reportFailure('salir de la llamada grupal', result);
     const { call_ended, active_participants_count: count } = asRecord(result.data);
     return {

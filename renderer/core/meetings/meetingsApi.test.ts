@@ -45,13 +45,14 @@ it('takes silence for a yes where there is nothing to answer', async () => {
   expect(await api.cancelMeeting('m1')).toEqual({ success: true });
 });
 
-it('asks for a new meeting once, although the answer is lost', async () => {
-  for (const call of ['POST /scheduled-meetings', 'POST /scheduled-meetings/instant']) {
-    service.replies[call] = { status: 502 };
-  }
+it('asks once for a new meeting, and says goodbye once, although the answer is lost', async () => {
+  const calls = ['', '/instant', '/m1/leave'].map((path) => `POST /scheduled-meetings${path}`);
+  for (const call of calls) service.replies[call] = { status: 502 };
   expect(await api.createMeeting({} as MeetingDraft)).toMatchObject({ success: false });
   expect(await api.createInstantMeeting('Equipo')).toMatchObject({ success: false });
-  expect(service.requests).toHaveLength(2);
+  // Repeated, it would put out who has come back meanwhile.
+  expect(await api.leaveMeeting('m1')).toMatchObject({ success: false });
+  expect(service.requests).toHaveLength(3);
 });
 
 it('keeps the passcode of a new meeting, which comes only once', async () => {

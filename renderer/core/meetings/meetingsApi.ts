@@ -1,6 +1,6 @@
 import { logger, urlTemplate } from '../log';
 import { meetingBlockReason } from '../meetingBlockReason';
-import { apiClient } from '../net';
+import { apiClient, GOODBYE } from '../net';
 import { setSocketGuestToken } from '../session/tokenSlot';
 import { GuestCredentialStore } from './guestPasses';
 import { MeetingErrorCodes } from './meetingErrorCodes';
@@ -256,10 +256,9 @@ export class MeetingsApi implements MeetingsAdapter {
     return tell(apiClient.post(pathOf(id, 'participant-role'), body, ONCE));
   }
 
-  /** Goes through although the window closes at once. */
   leaveMeeting(id: string): Promise<MeetingsResult> {
     setSocketGuestToken();
-    return tell(apiClient.post(pathOf(id, 'leave'), {}, { keepalive: true }));
+    return tell(apiClient.post(pathOf(id, 'leave'), {}, GOODBYE));
   }
 
   getSubtitles(id: string) {

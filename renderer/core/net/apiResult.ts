@@ -42,3 +42,9 @@ export interface RequestOptions {
    */
   on401?: 'session-expired' | 'resource';
 }
+
+/**
+ * For leaving a room: goes through although the window closes at once, and never late. Whoever has come
+ * back by then would be put out again.
+ */
+export const GOODBYE: RequestOptions = { keepalive: true, retry: false, timeout: 5000 };

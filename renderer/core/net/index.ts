@@ -7,7 +7,7 @@ export {
 } from './addresses';
 export { asList, readText, readTime } from './answerFields';
 export { apiClient, defaultRetryPolicy } from './apiClient';
-export { type ApiResult, hasAnswer, type RetryPolicy } from './apiResult';
+export { type ApiResult, GOODBYE, hasAnswer, type RetryPolicy } from './apiResult';
 export {
   ACCOUNT_DELETED,
   authHeader,

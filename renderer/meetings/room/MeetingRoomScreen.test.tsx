@@ -1,11 +1,12 @@
 import { act } from 'react';
+import { MemoryRouter, Route, Routes, useLocation, useNavigate } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, type Mock, vi } from 'vitest';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import type { MeetingRecord, MeetingsAdapter } from '../../core/meetings';
 import { AuthStore, type UserRecord } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
-import { type OpenedScreen, openScreen } from '../../core/testing';
+import { type OpenedScreen, openScreen, render } from '../../core/testing';
 import type { RoomViewProps } from '../../rooms';
 import { MeetingsService } from '../../store';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
@@ -57,6 +58,16 @@ const open = async (fields: Partial<MeetingRecord> = {}, fromWindow = entry) => 
 const tell = (event: string, payload: object) =>
   act(async () => listeners.get(event)?.({ meeting_id: 'm1', ...payload }));
 
+function Elsewhere() {
+  const navigate = useNavigate();
+  const { pathname } = useLocation();
+  return (
+    <button type="button" onClick={() => navigate(-1)}>
+      {pathname}
+    </button>
+  );
+}
+
 beforeAll(async () => void (await i18nReady));
 
 beforeEach(() => {
@@ -75,7 +86,7 @@ beforeEach(() => {
 });
 
 afterEach(async () => {
-  await screen.unmount();
+  await screen?.unmount();
   forgetMeetingsStore();
   vi.restoreAllMocks();
   vi.clearAllMocks();
@@ -157,6 +168,25 @@ it('lets somebody switch the translation who has come to lead the meeting', asyn
   expect(room.onTranslationEnabledChange).toBeDefined();
   await act(async () => room.onRoleChange?.('attendee'));
   expect(room.onTranslationEnabledChange).toBeUndefined();
+});
+
+it('is not where the way back leads after it', async () => {
+  const { container, unmount } = await render(
+    <MemoryRouter
+      initialEntries={['/meetings', { pathname: '/meetings/m1/room', state: entry }]}
+      initialIndex={1}
+    >
+      <Routes>
+        <Route path="/meetings/:meetingId/room" element={<MeetingRoomScreen />} />
+        <Route path="*" element={<Elsewhere />} />
+      </Routes>
+    </MemoryRouter>,
+  );
+  await act(async () => room.onLeave());
+  expect(container.textContent).toBe('/meetings/m1');
+  await act(async () => container.querySelector('button')?.click());
+  expect(container.textContent).toBe('/meetings');
+  await unmount();
 });
 
 it.each([

@@ -103,7 +103,7 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
     // Who came in from somewhere else is still in the meeting there.
     if (meetingId && !how?.replaced) tellThatLeft(meetingId);
     if (onLeave) onLeave();
-    else navigate(`/meetings/${encodeURIComponent(meetingId ?? '')}`);
+    else navigate(`/meetings/${encodeURIComponent(meetingId ?? '')}`, { replace: true });
   };
 
   return (
