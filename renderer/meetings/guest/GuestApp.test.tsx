@@ -211,6 +211,17 @@ it('is let in by either way, changes both languages at once, and says goodbye', 
   });
 });
 
+it('tells a guest in the room that the meeting is over, and invites them to nothing', async () => {
+  service.replies[JOIN] = letIn('g1', 'pass');
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  await tell('meeting_ended', { meeting_id: 'm1' });
+  expect(screen.text()).toContain(texts.lobbyEnded);
+  expect(screen.container.querySelector('button')).toBeNull();
+});
+
 it('keeps a guest silent who turned the microphone off while the service was being asked', async () => {
   let answer = (_reply: Reply) => {};
   service.replies[JOIN] = () => new Promise<Reply>((resolve) => (answer = resolve));

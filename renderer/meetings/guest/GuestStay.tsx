@@ -130,7 +130,7 @@ export function GuestStay(props: GuestStayProps) {
     if (pass) renewPass(pass);
   };
 
-  if (!session) {
+  if (!session || phase === 'ended') {
     return (
       <LobbyScreen
         phase={phase}
@@ -163,7 +163,7 @@ export function GuestStay(props: GuestStayProps) {
             onPreferencesChange={change}
             onListenLanguageChange={changeListenLanguage}
             onReconnected={onMeetingChange}
-            onLeave={onLeave}
+            onLeave={(how) => (how?.ended ? moveOn('ended') : onLeave())}
             onHangUp={() => sendGuestLeave(meetingId, guestJwt)}
           />
         </LanguageCodesProvider>

@@ -13,6 +13,7 @@ import { showErrorNotice } from '../../core/notices';
 import { AuthStore, useProfileLanguageOr } from '../../core/session';
 import { Button, type VoiceGender } from '../../core/ui';
 import {
+  type RoomLeaving,
   RoomView,
   useKeepScreenAwake,
   useMeetingRoomEvents,
@@ -99,7 +100,7 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
     // The room would go on to switch the subtitles on.
     throw new Error('UPDATE_FAILED');
   };
-  const leave = (how?: { replaced: true }) => {
+  const leave = (how?: RoomLeaving) => {
     // Who came in from somewhere else is still in the meeting there.
     if (meetingId && !how?.replaced) tellThatLeft(meetingId);
     if (onLeave) onLeave();

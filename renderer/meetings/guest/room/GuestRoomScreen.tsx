@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DialogHost } from '../../../core/ui';
-import { RoomView, TranslatorNotices } from '../../../rooms';
+import { type RoomLeaving, RoomView, TranslatorNotices } from '../../../rooms';
 import type { MeetingRoomEvents, RoomSession } from '../../../rooms/entrance';
 import { type PassState, usePassState } from '../api';
 import type { GuestEntry, GuestPreferences } from '../guestEntry';
@@ -20,7 +20,7 @@ export interface GuestRoomScreenProps {
   /** The room came back after a loss. */
   onReconnected(): void;
   /** The guest is out of the room, whatever the reason. */
-  onLeave(): void;
+  onLeave(how?: RoomLeaving): void;
   /** The guest wants to be out; `onLeave` follows. */
   onHangUp(): void;
 }
@@ -43,7 +43,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
 
   return (
     <div className="guest-room">
-      {passState !== 'ok' && <PassBanner state={passState} onRejoin={onLeave} />}
+      {passState !== 'ok' && <PassBanner state={passState} onRejoin={() => onLeave()} />}
       <RoomView
         session={session}
         meetingId={meetingId}
@@ -64,7 +64,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
           setReconnections((count) => count + 1);
           props.onReconnected();
         }}
-        onLeave={() => onLeave()}
+        onLeave={onLeave}
         onHangUp={props.onHangUp}
       />
       <DialogHost />

@@ -86,8 +86,11 @@ it('ends for the person who hangs up, and whose meeting ends', async () => {
   const body = expect.stringContaining('se alcanzó el límite de tiempo');
   expect(noticeStore.getState().aviso?.mensaje).toEqual(body);
   expect(showNotification).toHaveBeenCalledExactlyOnceWith({ title: 'Plan', body });
+  await tell('meeting_cancelled', { meeting_id: 'one' });
+  expect(noticeStore.getState().aviso?.mensaje).toBe('La reunión ha terminado.');
+  expect(showNotification).toHaveBeenCalledTimes(2);
   await press('Colgar');
-  expect(props.onLeave).toHaveBeenCalledTimes(2);
+  expect(props.onLeave).toHaveBeenCalledTimes(3);
   expect(onHangUp).toHaveBeenCalledOnce();
   expect([room.state, room.localParticipant.onAir]).toEqual(['disconnected', []]);
   await unmount();

@@ -1,4 +1,4 @@
 export { RoomView } from './RoomView';
-export type { RoomViewProps } from './roomViewProps';
+export type { RoomLeaving, RoomViewProps } from './roomViewProps';
 export { saveTextFile } from './saveTextFile';
 export { useRoomVolumes } from './useRoomVolumes';

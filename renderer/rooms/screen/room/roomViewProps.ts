@@ -3,6 +3,14 @@ import type { MeetingRole } from '../../../core/meetings';
 import type { VoiceGender } from '../../../core/ui';
 import type { RoomSession } from '../../session';
 
+/** Absent when the person hung up, or has lost the room. */
+export interface RoomLeaving {
+  /** The same person came in from somewhere else. */
+  replaced?: true;
+  /** The meeting is over, or the person was sent away. */
+  ended?: true;
+}
+
 /** What a screen tells the room that it shows, and what it hears from it. */
 export interface RoomViewProps {
   /** Another one is joined anew. */
@@ -35,8 +43,8 @@ export interface RoomViewProps {
   initialCameraEnabled?: boolean;
   /** The screen's own notices, over the pictures. */
   overlay?: ReactNode;
-  /** The room is over for this person. "replaced": the same person came in from somewhere else. */
-  onLeave(how?: { replaced: true }): void;
+  /** The room is over for this person. */
+  onLeave(how?: RoomLeaving): void;
   onConnectionFailed?(error: unknown): void;
   /** At first, and whenever somebody gives the person another one. */
   onRoleChange?(role: MeetingRole): void;

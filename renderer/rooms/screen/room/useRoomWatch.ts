@@ -7,15 +7,19 @@ import { useLatest, useTimeLimitWarning, watchMeetingEnd } from '../../session';
 import type { RoomViewProps } from './roomViewProps';
 
 /** A meeting that ends takes the person out of its room, and warns before its time is up. */
-export function useRoomWatch({ meetingId, title, onLeave }: RoomViewProps): void {
+export function useRoomWatch({ meetingId, title, session, onLeave }: RoomViewProps): void {
   const latest = useLatest({ title, onLeave });
+  const { soyInvitado: isGuest } = session;
   useEffect(
     () =>
       watchMeetingEnd(meetingId, (isTimeUp) => {
-        if (isTimeUp) tellTimeIsUp(latest.current.title);
-        latest.current.onLeave();
+        const { title, onLeave } = latest.current;
+        if (isTimeUp) tellEnd(title, i18next.t('meetings.timeLimit.endedBody'));
+        // A guest's page says so by itself.
+        else if (!isGuest) tellEnd(title, i18next.t('guest.lobbyEnded'));
+        onLeave({ ended: true });
       }),
-    [meetingId, latest],
+    [meetingId, isGuest, latest],
   );
   useTimeLimitWarning(meetingId, ({ segundosRestantes }) => {
     const minutes = Math.max(1, Math.round(segundosRestantes / 60));
@@ -24,8 +28,7 @@ export function useRoomWatch({ meetingId, title, onLeave }: RoomViewProps): void
 }
 
 /** On the desktop, too: a meeting's own window closes at once, and takes its notice along. */
-function tellTimeIsUp(title: string): void {
-  const body = i18next.t('meetings.timeLimit.endedBody');
+function tellEnd(title: string, body: string): void {
   showErrorNotice(body);
   if (!hasDesktop()) return;
   desktopApi.showNotification({ title, body }).catch((error) => {
