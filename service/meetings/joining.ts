@@ -60,7 +60,7 @@ export function createJoining({ data, meetingRooms, wire }: Needs) {
             ]
           : [],
         active_participants: isAdmitted
-          ? meetingRooms.present(meeting).map((one) => wire.toPerson(one, origin))
+          ? meetingRooms.present(meeting).map((one) => wire.toPresentPerson(meeting, one, origin))
           : [],
       };
     },

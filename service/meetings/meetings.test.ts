@@ -233,6 +233,9 @@ it('counts nothing as unread that is older than what somebody has read', async (
     const heard = next(bens, 'new_message');
     anas.emit('send_message', text);
     await heard;
+    // Of the same millisecond they would be read together.
+    const sentMs = Date.now();
+    await expect.poll(() => Date.now()).toBeGreaterThan(sentMs);
   }
   const unread = async () => {
     const { meetings } = (await ask(ben, 'POST', '/sync', { sync_token })).body;

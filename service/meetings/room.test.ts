@@ -54,6 +54,9 @@ it('lets those who run a meeting give rights and take them', async () => {
     chat: false,
     set_by: ana.id,
   });
+  const { active_participants: people } = (await ask(ana, 'GET', `/${meeting.id}/participants`))
+    .data;
+  expect(people.map((one: { chat: boolean }) => one.chat)).toEqual([true, false]);
   const refused = next(bens, 'message_error');
   const message = { id: 'm1', type: 'text', conversation_type: 'meeting', text: 'But' };
   bens.emit('send_message', { ...message, meeting_id: meeting.id });
@@ -64,6 +67,10 @@ it('lets those who run a meeting give rights and take them', async () => {
   await ask(ana, 'POST', `/${meeting.id}/participant-role`, promote);
   expect(await role).toMatchObject({ participant_identity: ben.id, role: 'copresentador' });
   expect((await ask(ben, 'GET', `/${meeting.id}/lobby`)).data).toEqual({ waiting: [] });
+  const silence = { participant_id: ana.id, chat: false };
+  expect((await ask(ben, 'POST', `/${meeting.id}/participant-permissions`, silence)).success).toBe(
+    false,
+  );
   const takeOver = { participant_id: ana.id, role: 'asistente' };
   expect((await ask(ben, 'POST', `/${meeting.id}/participant-role`, takeOver)).success).toBe(false);
   const subtitles = await ask(ben, 'POST', `/${meeting.id}/subtitles`, { enabled: true });

@@ -21,7 +21,9 @@ export function addRoomRequests(calls: MeetingRouter, needs: Needs): void {
 
   calls.members('GET', '/participants', ({ meeting }) =>
     succeed({
-      active_participants: meetingRooms.present(meeting).map((one) => wire.toPerson(one)),
+      active_participants: meetingRooms
+        .present(meeting)
+        .map((one) => wire.toPresentPerson(meeting, one)),
     }),
   );
 
@@ -47,6 +49,7 @@ export function addRoomRequests(calls: MeetingRouter, needs: Needs): void {
       const { participant_id, chat, files } = await readJson();
       const other = findOther(meeting, person, participant_id);
       if (!other) return fail(404, 'NOT_INVITED');
+      if (isOrganizer(other)) return FORBIDDEN;
       const changed = meetings.putPerson(meeting.id, other.identity, {
         ...(typeof chat === 'boolean' && { can_chat: Number(chat) }),
         ...(typeof files === 'boolean' && { can_attach: Number(files) }),

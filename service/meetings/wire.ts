@@ -1,4 +1,5 @@
 import { type Data, type Meeting, type MeetingPerson, shownName, type User } from '../data';
+import { mayChat } from './rights';
 
 interface Needs {
   data: Data;
@@ -51,22 +52,30 @@ export function createWire({ data, avatarOf, joinUrl }: Needs) {
       };
     },
 
-    /** Guests reach the service, and its pictures, under another address than the application. */
-    toPerson(person: MeetingPerson, origin?: string) {
-      const user = person.user_id ? users.byId(person.user_id) : undefined;
-      const isInvitedByMail = person.email !== null;
-      const avatar = user ? avatarOf(user) : null;
-      return {
-        user_id: person.user_id,
-        email: person.email,
-        participant_identity: isInvitedByMail ? null : person.identity,
-        display_name: nameOf(person) || null,
-        avatar_url: avatar && origin ? origin + new URL(avatar).pathname : avatar,
-        role: person.role,
-        response: person.response,
-        is_bot: false,
-        spoken_language: person.spoken_language,
-      };
-    },
+    toPerson,
+
+    /** Somebody in the room, with what was decided for them there. */
+    toPresentPerson: (meeting: Meeting, person: MeetingPerson, origin?: string) => ({
+      ...toPerson(person, origin),
+      chat: mayChat(meeting, person),
+    }),
   };
+
+  /** Guests reach the service, and its pictures, under another address than the application. */
+  function toPerson(person: MeetingPerson, origin?: string) {
+    const user = person.user_id ? users.byId(person.user_id) : undefined;
+    const isInvitedByMail = person.email !== null;
+    const avatar = user ? avatarOf(user) : null;
+    return {
+      user_id: person.user_id,
+      email: person.email,
+      participant_identity: isInvitedByMail ? null : person.identity,
+      display_name: nameOf(person) || null,
+      avatar_url: avatar && origin ? origin + new URL(avatar).pathname : avatar,
+      role: person.role,
+      response: person.response,
+      is_bot: false,
+      spoken_language: person.spoken_language,
+    };
+  }
 }

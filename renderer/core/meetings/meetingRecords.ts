@@ -51,6 +51,8 @@ export interface MeetingParticipantRecord {
   /** One of the service's translators. */
   isBot?: boolean;
   spokenLanguage?: string;
+  /** False for who may not write in the meeting's chat. */
+  chat?: boolean;
 }
 
 /** The way into a meeting's room. */

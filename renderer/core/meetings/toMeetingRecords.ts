@@ -83,6 +83,7 @@ export function toMeetingParticipantRecord(participant: WireObject): MeetingPart
     participantIdentity: identity || undefined,
     isBot: participant.is_bot === true,
     spokenLanguage: participant.spoken_language || participant.language || undefined,
+    chat: typeof participant.chat === 'boolean' ? participant.chat : undefined,
   };
 }
 

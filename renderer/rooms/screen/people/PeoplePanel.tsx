@@ -59,7 +59,7 @@ function Person({ person, myRole, myId, chatAbiertoA, onAbrirChat, onCambiarPape
         </p>
         <p>{t(muted ? 'call.people.muted' : `call.people.${role}`)}</p>
       </div>
-      {isOrganizerOrCopresenter(myRole) && !isMe && (
+      {isOrganizerOrCopresenter(myRole) && role !== 'organizer' && !isMe && (
         <IconButton
           label={t(isChatOpen ? 'call.people.closeChat' : 'call.people.openChat')}
           onClick={() => onAbrirChat(identity, !isChatOpen)}

@@ -50,7 +50,7 @@ it.each<[me: string, myRole: MeetingRole, buttons: string[]]>([
       'eva: Hacer copresentador',
     ],
   ],
-  ['ben', 'copresenter', ['ana: Cerrarle el chat', 'eva: Abrirle el chat']],
+  ['ben', 'copresenter', ['eva: Abrirle el chat']],
   ['eva', 'attendee', []],
 ])('lets "%s" (%s) do what the role allows', async (myId, myRole, buttons) => {
   const { container, unmount } = await render(
@@ -96,12 +96,13 @@ it('follows who comes, and the roles and rights that the service tells of', asyn
   await tell('meeting_participant_permissions', { ...rights, files: false });
   expect(shown.current.chatAbiertoA).toEqual({});
 
-  const late = [...PEOPLE, person('ida', 'attendee')];
+  const late = [...PEOPLE, person('ida', 'attendee', { chat: false })];
   getActiveParticipants.mockResolvedValue({ success: true, data: late });
   await tell('meeting_participant_joined', { meeting_id: 'another', participant_identity: 'ida' });
   expect(getActiveParticipants).not.toHaveBeenCalled();
   await tell('meeting_participant_joined', { meeting_id: 'one', participant_identity: 'ida' });
   expect(shown.current.personas).toBe(late);
+  expect(shown.current.chatAbiertoA).toEqual({ ida: false });
 
   await rerender('two');
   expect(shown.current).toMatchObject({ personas: PEOPLE, miPapel: 'organizer' });

@@ -58,7 +58,12 @@ export function useMeetingPeople(
     if (latestMeeting.current !== id) return;
     const me = data.find(({ participantIdentity }) => participantIdentity === myIdentity);
     if (success) {
-      setState((before) => ({ ...before, personas: data, miPapel: me?.role ?? before.miPapel }));
+      setState((before) => ({
+        ...before,
+        personas: data,
+        miPapel: me?.role ?? before.miPapel,
+        chatAbiertoA: closedChats(data),
+      }));
     } else logger.general.warn('[Reuniones] No se pudo releer quién está:', error);
   };
   const latestRead = useLatest(read);
@@ -90,6 +95,7 @@ export function useMeetingPeople(
         const event = parsePermissionEvent(payload, meetingId);
         if (!event) return;
         const { identidad, chat } = event;
+        if (isReading.current) void latestRead.current(meetingId);
         setState((before) => {
           const { [identidad]: _, ...others } = before.chatAbiertoA;
           return {
@@ -124,5 +130,13 @@ export function useMeetingPeople(
 }
 
 function begin(meetingId: string | undefined, session: PeopleOfSession): PeopleState {
-  return { meetingId, personas: session.people, miPapel: session.myRole, chatAbiertoA: {} };
+  const { people, myRole } = session;
+  return { meetingId, personas: people, miPapel: myRole, chatAbiertoA: closedChats(people) };
+}
+
+function closedChats(people: readonly MeetingParticipantRecord[]): Record<string, boolean> {
+  const closed = people.filter(({ chat }) => chat === false);
+  return Object.fromEntries(
+    closed.map(({ participantIdentity, key }) => [participantIdentity || key, false]),
+  );
 }
