@@ -7,8 +7,16 @@ import type {
   RoomEventCallbacks,
   TrackPublication,
 } from 'livekit-client';
-import { AUDIO_CONFIG } from '../../core/constants';
+import { AUDIO_CONFIG, LIVEKIT_RECONNECT_DELAYS } from '../../core/constants';
+import { wait } from '../../core/helpers';
 import { logger } from '../../core/log';
+import {
+  CONNECTION_BROKE,
+  errorName,
+  MEDIA_TRIES,
+  needsMicRepublish,
+  settleMedia,
+} from './localMedia';
 import {
   checkRoomServerUrl,
   createMediaRoom,
@@ -16,6 +24,7 @@ import {
   MANUAL_SUBSCRIPTION,
   stopTracksAndDisconnect,
 } from './mediaRoom';
+import { disconnectOutcome } from './meetingRoom';
 import { liveKitReconnectPolicy } from './reconnectPolicy';
 
 type CallQuality = 'excellent' | 'good' | 'poor' | 'reconnecting';
@@ -63,7 +72,11 @@ export class CallRoom {
   private room: Room | null = null;
   private stopListening = () => {};
   private isConnecting = false;
+  private isJoining = false;
   private isToggling = false;
+  /** From the start of the join on. */
+  private isMicrophoneOpening = false;
+  private isMicrophoneWanted = true;
   /** Counts the departures: who joins sees by it that the person has hung up meanwhile. */
   private departures = 0;
   private people: RemoteParticipant[] = [];
@@ -85,13 +98,15 @@ export class CallRoom {
       return false;
     }
     this.isConnecting = true;
+    this.isMicrophoneOpening = true;
     this.set({ isConnecting: true, error: null });
+    this.showMicrophone(enableMic);
     const departures = this.departures;
     const hasLeft = () => departures !== this.departures;
     try {
       const room = await this.join(url, token, hasLeft);
       if (!room) return false;
-      await this.openMedia(room, enableCamera, enableMic, hasLeft);
+      await this.openMedia(room, enableCamera, hasLeft);
       if (hasLeft()) {
         logger.livekit.log('Se colgó mientras se abrían los medios; apagándolos');
         await stopTracksAndDisconnect(room);
@@ -100,6 +115,7 @@ export class CallRoom {
       return true;
     } finally {
       this.isConnecting = false;
+      this.isMicrophoneOpening = false;
       this.set({ isConnecting: false });
     }
   };
@@ -115,12 +131,17 @@ export class CallRoom {
     this.set(left);
   };
 
-  toggleMicrophone = () =>
-    this.toggle(async ({ localParticipant }) => {
-      const isMicrophoneEnabled = !localParticipant.isMicrophoneEnabled;
-      await localParticipant.setMicrophoneEnabled(isMicrophoneEnabled);
-      this.set({ isMicrophoneEnabled });
+  toggleMicrophone = async (): Promise<void> => {
+    if (this.isMicrophoneOpening) {
+      this.showMicrophone(!this.isMicrophoneWanted);
+      return;
+    }
+    await this.toggle(async ({ localParticipant }) => {
+      const isOn = !localParticipant.isMicrophoneEnabled;
+      await localParticipant.setMicrophoneEnabled(isOn);
+      this.showMicrophone(isOn);
     });
+  };
 
   toggleCamera = () =>
     this.toggle(async ({ localParticipant }) => {
@@ -131,35 +152,25 @@ export class CallRoom {
 
   /** Null when it failed, or when the person left meanwhile. */
   private async join(url: string, token: string, hasLeft: () => boolean): Promise<Room | null> {
-    let room: Room | undefined;
+    this.isJoining = true;
     try {
       const address = checkRoomServerUrl(url);
-      room = await createMediaRoom({
-        reconnectPolicy: liveKitReconnectPolicy,
-        dynacast: true,
-        adaptiveStream: true,
-        audioCaptureDefaults: { ...AUDIO_CONFIG, deviceId: this.getOptions().inputDeviceId },
-        videoCaptureDefaults: { resolution: CAMERA_RESOLUTION },
-      });
-      if (hasLeft()) return null;
-      this.forgetRoom();
-      this.room = room;
-      this.stopListening = this.listen(room);
-      await room.connect(address, token, MANUAL_SUBSCRIPTION);
-      if (hasLeft()) {
-        await stopTracksAndDisconnect(room);
-        return null;
+      for (let tries = 0; !hasLeft(); tries += 1) {
+        try {
+          return await this.enter(address, token, hasLeft);
+        } catch (error) {
+          const waitMs = LIVEKIT_RECONNECT_DELAYS[tries];
+          if (waitMs === undefined || !isConnectionBroken(error)) throw error;
+          // The other side is there already, and would be left alone.
+          logger.livekit.warn('La red se cortó al entrar; se intenta otra vez:', error);
+          await wait(waitMs);
+        }
       }
-      // Whoever is there can be heard now, however long the own microphone takes to open.
-      this.set({ room, localParticipant: room.localParticipant });
-      this.showPeople(room);
-      return room;
+      return null;
     } catch (error) {
-      if (room) await stopTracksAndDisconnect(room);
       // Who has hung up doesn't want to know how the attempt ended.
       if (hasLeft()) return null;
       logger.livekit.error('Error conectando:', error);
-      this.forgetRoom();
       this.set({
         room: null,
         isConnected: false,
@@ -167,32 +178,66 @@ export class CallRoom {
         error: i18next.t('auth.errors.connection'),
       });
       return null;
+    } finally {
+      this.isJoining = false;
     }
+  }
+
+  private async enter(
+    address: string,
+    token: string,
+    hasLeft: () => boolean,
+  ): Promise<Room | null> {
+    const room = await createMediaRoom({
+      reconnectPolicy: liveKitReconnectPolicy,
+      dynacast: true,
+      adaptiveStream: true,
+      audioCaptureDefaults: { ...AUDIO_CONFIG, deviceId: this.getOptions().inputDeviceId },
+      videoCaptureDefaults: { resolution: CAMERA_RESOLUTION },
+    });
+    if (hasLeft()) return null;
+    this.forgetRoom();
+    this.room = room;
+    this.stopListening = this.listen(room);
+    try {
+      await room.connect(address, token, MANUAL_SUBSCRIPTION);
+    } catch (error) {
+      await stopTracksAndDisconnect(room);
+      if (this.room === room) this.forgetRoom();
+      throw error;
+    }
+    if (hasLeft()) {
+      await stopTracksAndDisconnect(room);
+      return null;
+    }
+    // Whoever is there can be heard now, however long the own microphone takes to open.
+    this.set({ room, localParticipant: room.localParticipant });
+    this.showPeople(room);
+    return room;
   }
 
   /** A call goes on without voice or picture: the person still hears the other side. */
   private async openMedia(
-    { localParticipant }: Room,
+    room: Room,
     enableCamera: boolean,
-    enableMic: boolean,
     hasLeft: () => boolean,
   ): Promise<void> {
-    try {
-      await localParticipant.setMicrophoneEnabled(enableMic);
-      if (!hasLeft()) this.set({ isMicrophoneEnabled: enableMic });
-    } catch (error) {
-      logger.livekit.error('No se pudo abrir el micrófono; la llamada sigue sin voz:', error);
-      if (hasLeft()) return;
-      this.set({ isMicrophoneEnabled: false, error: i18next.t('call.microphoneFailed') });
-    }
+    await this.openMicrophone(room, hasLeft);
     if (!enableCamera || hasLeft()) return;
-    try {
-      await localParticipant.setCameraEnabled(true);
-      if (!hasLeft()) this.set({ isCameraEnabled: true });
-    } catch (error) {
-      logger.livekit.error('No se pudo abrir la cámara; la llamada sigue sin imagen:', error);
-      if (!hasLeft()) this.set({ isCameraEnabled: false });
-    }
+    const wantsCamera = () => (hasLeft() ? undefined : true);
+    const failure = await settleMedia(room.localParticipant, 'camera', MEDIA_TRIES, wantsCamera);
+    if (!hasLeft()) this.set({ isCameraEnabled: failure === undefined });
+  }
+
+  private async openMicrophone({ localParticipant }: Room, hasLeft: () => boolean): Promise<void> {
+    this.isMicrophoneOpening = true;
+    const failure = await settleMedia(localParticipant, 'microphone', MEDIA_TRIES, () =>
+      hasLeft() ? undefined : this.isMicrophoneWanted,
+    );
+    this.isMicrophoneOpening = false;
+    if (!failure || hasLeft()) return;
+    this.showMicrophone(false);
+    this.set({ error: i18next.t('call.microphoneFailed') });
   }
 
   private listen(room: Room): () => void {
@@ -203,7 +248,7 @@ export class CallRoom {
     // A device that is unplugged, and that no other one replaces, is muted by the client.
     const showDevice = (isOn: boolean) => (device: TrackPublication, participant: Participant) => {
       if (!isMe(participant)) return;
-      if (device.source === 'microphone') this.set({ isMicrophoneEnabled: isOn });
+      if (device.source === 'microphone' && !this.isMicrophoneOpening) this.showMicrophone(isOn);
       if (device.source === 'camera') this.set({ isCameraEnabled: isOn });
     };
     return listenToRoom(room, {
@@ -211,6 +256,8 @@ export class CallRoom {
       disconnected: (reason) => {
         logger.livekit.warn('Desconectado:', reason);
         this.set({ isConnected: false });
+        // Who joins learns from the attempt itself how it ended.
+        if (this.isJoining && disconnectOutcome(reason, false) !== 'replaced') return;
         this.getOptions().onDisconnected?.(reason);
       },
       reconnecting: () => tellQuality('reconnecting'),
@@ -220,6 +267,7 @@ export class CallRoom {
         tellQuality('good');
         const gone = this.people.filter(({ identity }) => !room.remoteParticipants.has(identity));
         for (const participant of gone) this.tellDeparture(room, participant);
+        void this.restoreMicrophone(room);
       },
       participantConnected: (participant) => {
         this.showPeople(room);
@@ -246,6 +294,24 @@ export class CallRoom {
     });
   }
 
+  private async restoreMicrophone(room: Room): Promise<void> {
+    const { isMicrophoneEnabled, audioTrackPublications } = room.localParticipant;
+    const isMissing = needsMicRepublish({
+      quiereElMicro: this.isMicrophoneWanted,
+      microEncendido: isMicrophoneEnabled,
+      pistasDeAudio: audioTrackPublications.size,
+    });
+    // One that is still opening is tried again by itself.
+    if (!isMissing || this.isMicrophoneOpening) return;
+    const { departures } = this;
+    await this.openMicrophone(room, () => departures !== this.departures);
+  }
+
+  private showMicrophone(isMicrophoneEnabled: boolean): void {
+    this.isMicrophoneWanted = isMicrophoneEnabled;
+    this.set({ isMicrophoneEnabled });
+  }
+
   private tellDeparture(room: Room, participant: RemoteParticipant): void {
     this.getOptions().onParticipantDisconnected?.(participant);
     this.showPeople(room);
@@ -257,7 +323,7 @@ export class CallRoom {
   }
 
   /** Microphone and camera change one after the other: the second press in between does nothing. */
-  private async toggle(change: (room: Room) => Promise<void>): Promise<void> {
+  private async toggle(change: (room: Room) => Promise<unknown>): Promise<void> {
     if (!this.room || this.isToggling) return;
     this.isToggling = true;
     try {
@@ -272,4 +338,13 @@ export class CallRoom {
     this.stopListening = () => {};
     this.room = null;
   }
+}
+
+/** Whoever is refused, or finds the room closed, needn't ask again. */
+function isConnectionBroken(error: unknown): boolean {
+  const { reasonName } = error as { reasonName?: string };
+  return (
+    errorName(error) === CONNECTION_BROKE &&
+    !['NotAllowed', 'LeaveRequest', 'ServiceNotFound'].includes(reasonName ?? '')
+  );
 }

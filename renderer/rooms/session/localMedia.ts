@@ -13,6 +13,37 @@ export function webAudioMixOption(
   return isTablet || /iPad|iPhone|iPod/.test(userAgent) ? { webAudioMix: true } : {};
 }
 
+/** The client itself hopes for ten seconds each time. */
+export const MEDIA_TRIES = 4;
+/** The client's name for it: it says nothing about the device. */
+export const CONNECTION_BROKE = 'ConnectionError';
+
+/**
+ * Switches a device until it is as the person wants it, who may change their mind while it opens, or go.
+ * Answers the name of what went wrong.
+ */
+export async function settleMedia(
+  participant: LocalParticipant,
+  kind: MediaKind,
+  tries: number,
+  /** Undefined once the person is gone. */
+  getWish: () => boolean | undefined,
+): Promise<string | undefined> {
+  let on = isMediaOn(participant, kind);
+  let triesLeft = tries;
+  while (getWish() === !on) {
+    const failure = await switchMedia(participant, kind, !on);
+    if (!failure) on = !on;
+    else triesLeft -= 1;
+    if (failure && (failure !== CONNECTION_BROKE || triesLeft === 0)) return failure;
+  }
+  return undefined;
+}
+
+export function isMediaOn(participant: LocalParticipant, kind: MediaKind): boolean {
+  return kind === 'microphone' ? participant.isMicrophoneEnabled : participant.isCameraEnabled;
+}
+
 /** Answers the name of what went wrong: the person stays in the room as they are. */
 export async function switchMedia(
   participant: LocalParticipant,

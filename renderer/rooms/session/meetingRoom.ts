@@ -9,10 +9,14 @@ import { TrackSubscription } from '../voices';
 import type { CallSession } from './callSource';
 import { type ReportStage, sendClientReport } from './clientReport';
 import {
+  CONNECTION_BROKE,
   describeMedia,
   errorName,
+  isMediaOn,
+  MEDIA_TRIES,
   type MediaKind,
   needsMicRepublish,
+  settleMedia,
   switchMedia,
   webAudioMixOption,
 } from './localMedia';
@@ -80,10 +84,6 @@ export function connecting(): MeetingRoomState {
   };
 }
 
-/** The client itself hopes for ten seconds each time. */
-const MEDIA_TRIES = 4;
-/** The client's name for it: it says nothing about the device. */
-const CONNECTION_BROKE = 'ConnectionError';
 export const MEDIA_KEYS: Record<MediaKind, MediaKey> = {
   microphone: 'meetings.room.micFailed',
   camera: 'meetings.room.cameraFailed',
@@ -152,7 +152,8 @@ export class MeetingRoom {
     if (!this.room || !this.subscription) return;
     const { localParticipant } = this.room;
     const failure = await this.settle(localParticipant, kind, 1);
-    if (failure && !this.isGone()) this.screen.onMediaStays(kind, isOn(localParticipant, kind));
+    if (failure && !this.isGone())
+      this.screen.onMediaStays(kind, isMediaOn(localParticipant, kind));
   }
 
   private subscribe(room: Room, wishes: RoomWishes): TrackSubscription {
@@ -177,10 +178,6 @@ export class MeetingRoom {
     logger.livekit.log(describeMedia(localParticipant, this.screen.getWishes().microphone));
   }
 
-  /**
-   * Switches a device until it is as the person wants it, who may change their mind while it opens.
-   * Answers the name of what went wrong.
-   */
   private async settle(
     participant: LocalParticipant,
     kind: MediaKind,
@@ -192,15 +189,9 @@ export class MeetingRoom {
     if (busyMedia.has(key)) return undefined;
     busyMedia.add(key);
     try {
-      let on = isOn(participant, kind);
-      let triesLeft = tries;
-      while (!this.isGone() && on !== this.screen.getWishes()[kind]) {
-        const failure = await switchMedia(participant, kind, !on);
-        if (!failure) on = !on;
-        else triesLeft -= 1;
-        if (failure && (failure !== CONNECTION_BROKE || triesLeft === 0)) return failure;
-      }
-      return undefined;
+      return await settleMedia(participant, kind, tries, () =>
+        this.isGone() ? undefined : this.screen.getWishes()[kind],
+      );
     } finally {
       busyMedia.delete(key);
     }
@@ -299,8 +290,4 @@ export class MeetingRoom {
   private report(stage: ReportStage, error: string): void {
     sendClientReport(this.screen.meetingId, stage, error);
   }
-}
-
-function isOn(participant: LocalParticipant, kind: MediaKind): boolean {
-  return kind === 'microphone' ? participant.isMicrophoneEnabled : participant.isCameraEnabled;
 }
