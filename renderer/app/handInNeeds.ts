@@ -1,6 +1,6 @@
 import { ConversationCallButtons, callStore, onCallBegins } from '../calls';
 import { ConversationCalls } from '../chat';
-import { forgetMeetingChats, useMessagesStore } from '../conversations';
+import { forgetMeetingChats, interruptVoiceNote, useMessagesStore } from '../conversations';
 import { type CallHere, hasCallHere, onCallHereBegins } from '../core/callsHere';
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { beforeSignOut, currentAccountId, forgetStoredTexts } from '../core/session';
@@ -30,8 +30,9 @@ export function handInNeeds(): void {
   });
 }
 
-/** For a call: no recording and no meeting hears it. */
+/** For a call: no recording, no voice note and no meeting hears it. */
 function takeMicrophone(call?: CallHere): void {
+  interruptVoiceNote();
   MicrophoneArbiter.llegaUnaLlamada(call);
   tellAnotherCallBegins();
 }

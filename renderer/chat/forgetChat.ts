@@ -1,8 +1,9 @@
 import { forgetRecentEmojis } from './helpers';
-import { forgetDrafts } from './view';
+import { forgetDrafts, forgetVoiceNotes } from './view';
 
 /** The next person chooses their own emojis, and finds nothing that this one had begun to write. */
 export function forgetChat(): void {
   forgetRecentEmojis();
   forgetDrafts();
+  forgetVoiceNotes();
 }

@@ -1,4 +1,3 @@
-export { takeRecordedVoiceNote } from './actions';
 export { DocumentCard } from './bodies';
 export { ConversationCalls, type ConversationCallsProps } from './ConversationCalls';
 export { forgetChat } from './forgetChat';

@@ -118,6 +118,12 @@ export interface ChatItemActions {
 
 export type AttachmentSource = 'gallery' | 'document';
 
+export interface VoiceNote {
+  audio: File;
+  seconds: number;
+  replyToId: string | null;
+}
+
 export interface ChatViewProps extends ChatItemActions {
   adapter: ChatAdapter;
   /** The conversation in which a text that was begun is found again. */
@@ -129,7 +135,8 @@ export interface ChatViewProps extends ChatItemActions {
   onPickAttachment?(source: AttachmentSource, replyToId: string | null): Promise<boolean>;
   /** Files that were dropped on the composer or pasted into it. */
   onDropFiles?(files: File[], replyToId: string | null): void;
-  onSendVoice?(blobUrl: string, seconds: number, replyToId: string | null): void;
+  /** Answers whether it was sent; otherwise the person is asked what becomes of it. */
+  onSendVoice?(note: VoiceNote): Promise<boolean>;
   onLoadMore?(): void;
   hasMore?: boolean;
   loadingMore?: boolean;

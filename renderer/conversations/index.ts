@@ -58,6 +58,8 @@ export {
 export { synchroniseSoon } from './neededFromAbove';
 export { syncKeyNames, syncService } from './sync';
 export {
+  interruptVoiceNote,
+  type RecordedNote,
   useSinglePlayer,
   VoiceMessageBubble,
   type VoiceMessageBubbleProps,

@@ -1,6 +1,7 @@
 import '../../renderer/app/main';
 import { createRoot } from 'react-dom/client';
 import {
+  type RecordedNote,
   useMessagesStore,
   VoiceMessageBubble,
   VoiceMessageService,
@@ -20,7 +21,7 @@ export interface Peer {
 function VoiceChat({ peer }: { peer: Peer }) {
   const { messages, updateMessage, sendFileMessage } = useMessagesStore();
 
-  async function send(address: string, duration: number) {
+  async function send({ address, seconds: duration }: RecordedNote) {
     const service = VoiceMessageService.getInstance();
     const recording = service.getLastRecordedBlob();
     if (!recording) throw new Error('There is no recording');

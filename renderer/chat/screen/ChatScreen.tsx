@@ -6,9 +6,9 @@ import { logger } from '../../core/log';
 import {
   hasFileMessages,
   hasTextMessages,
+  sendVoiceNote,
   useAttachments,
   useMessageActions,
-  useVoiceNotes,
 } from '../actions';
 import { ConversationItemBody } from '../bodies';
 import { RepliedMessagePreview, SelectionBar } from '../header';
@@ -47,7 +47,6 @@ export function ChatScreen() {
   const { selection, selectedMessages, cancelSelection } = useMessageSelection(messages);
   const target = { id: receiver, isGroup, senderId: myId };
   const attachments = useAttachments({ target, modals, cancelSelection });
-  const voiceNotes = useVoiceNotes(target);
   const actions = useMessageActions({
     modals,
     selectedMessages,
@@ -73,7 +72,7 @@ export function ChatScreen() {
         {...useDrawing(conversation, adapter, theirLanguage, modals)}
         onPickAttachment={attachments.handleAttach}
         onDropFiles={attachments.handleAttachFiles}
-        onSendVoice={voiceNotes.send}
+        onSendVoice={(note) => sendVoiceNote(target, note)}
         onLoadMore={() => loadMoreMessages(conversationId)}
         hasMore={hasMore}
         loadingMore={loadingMore}
@@ -96,7 +95,6 @@ export function ChatScreen() {
         {...{ modals, selectedMessages, cancelSelection, actions }}
         forward={attachments.handleForwardMessages}
       />
-      {voiceNotes.question}
     </div>
   );
 }

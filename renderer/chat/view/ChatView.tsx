@@ -6,6 +6,7 @@ import type { ChatActionResult, ChatItem, ChatViewProps } from '../types';
 import { MessageComposer } from './MessageComposer';
 import { MessageList } from './MessageList';
 import { typingText } from './typingText';
+import { useVoiceNotes } from './useVoiceNotes';
 import './ChatView.css';
 
 /** The messages of any chat, and the place to write. Each conversation gets a view of its own. */
@@ -78,6 +79,7 @@ function Writer(props: WriterProps) {
   const { onPickAttachment, onDropFiles, onSendVoice } = props;
   const { capabilities, canWrite } = adapter;
   const { t } = useTranslation();
+  const voiceNotes = useVoiceNotes(props.draftOf, onSendVoice);
   const isOfMeeting = adapter.attach !== undefined;
   /** The answered message goes along with what is sent; the next message answers nothing. */
   const takeReplyId = () => {
@@ -89,50 +91,55 @@ function Writer(props: WriterProps) {
 
   if (closed) return <p className="chat-view-closed">{closed}</p>;
   return (
-    <MessageComposer
-      draftOf={props.draftOf}
-      hidden={isHidden}
-      disabled={!canWrite}
-      placeholder={t(canWrite ? 'call.chat.placeholder' : 'call.chat.readOnly')}
-      focusFor={replyTo}
-      onType={adapter.onTyping}
-      banner={
-        replyTo && {
-          icon: <Reply size={14} />,
-          title: (
-            <>
-              {t('chat.replyingTo')} <bdi>{replyTo.author.name || t('chat.you')}</bdi>
-            </>
-          ),
-          text: quoteLine(quoteEssentials(replyTo), t),
-          onCancel: () => setReplyTo(() => null),
+    <>
+      {voiceNotes.question}
+      <MessageComposer
+        draftOf={props.draftOf}
+        hidden={isHidden}
+        disabled={!canWrite}
+        placeholder={t(canWrite ? 'call.chat.placeholder' : 'call.chat.readOnly')}
+        focusFor={replyTo}
+        onType={adapter.onTyping}
+        banner={
+          replyTo && {
+            icon: <Reply size={14} />,
+            title: (
+              <>
+                {t('chat.replyingTo')} <bdi>{replyTo.author.name || t('chat.you')}</bdi>
+              </>
+            ),
+            text: quoteLine(quoteEssentials(replyTo), t),
+            onCancel: () => setReplyTo(() => null),
+          }
         }
-      }
-      onSend={async (text, linkPreview) => {
-        const replyToId = isOfMeeting ? (replyTo?.id ?? null) : takeReplyId();
-        const isSent = await succeeds(() => adapter.send(text, { replyToId, linkPreview }));
-        if (!isSent) setReplyTo((now) => now ?? replyTo);
-        else if (isOfMeeting) setReplyTo((now) => (now === replyTo ? null : now));
-        return isSent;
-      }}
-      onAttach={
-        capabilities.attach && onPickAttachment
-          ? async (source) => {
-              const isTaken = await onPickAttachment(source, replyTo?.id ?? null);
-              if (isTaken) setReplyTo((now) => (now === replyTo ? null : now));
-            }
-          : undefined
-      }
-      onAttachFiles={
-        capabilities.attach && onDropFiles
-          ? (files) => onDropFiles(files, takeReplyIdForFile())
-          : undefined
-      }
-      keepsText={isOfMeeting}
-      choosesFiles={isOfMeeting}
-      allowVoice={capabilities.voice && !isHidden && onSendVoice !== undefined}
-      onSendVoice={(blobUrl, seconds) => onSendVoice?.(blobUrl, seconds, takeReplyIdForFile())}
-    />
+        onSend={async (text, linkPreview) => {
+          const replyToId = isOfMeeting ? (replyTo?.id ?? null) : takeReplyId();
+          const isSent = await succeeds(() => adapter.send(text, { replyToId, linkPreview }));
+          if (!isSent) setReplyTo((now) => now ?? replyTo);
+          else if (isOfMeeting) setReplyTo((now) => (now === replyTo ? null : now));
+          return isSent;
+        }}
+        onAttach={
+          capabilities.attach && onPickAttachment
+            ? async (source) => {
+                const isTaken = await onPickAttachment(source, replyTo?.id ?? null);
+                if (isTaken) setReplyTo((now) => (now === replyTo ? null : now));
+              }
+            : undefined
+        }
+        onAttachFiles={
+          capabilities.attach && onDropFiles
+            ? (files) => onDropFiles(files, takeReplyIdForFile())
+            : undefined
+        }
+        keepsText={isOfMeeting}
+        choosesFiles={isOfMeeting}
+        allowVoice={capabilities.voice && !isHidden && onSendVoice !== undefined}
+        onVoiceRecorded={(note) =>
+          void voiceNotes.take({ ...note, replyToId: takeReplyIdForFile() })
+        }
+      />
+    </>
   );
 }
 

@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LinkPreview } from '../../../bridge';
-import { VoiceRecorder } from '../../conversations';
+import { type RecordedNote, VoiceRecorder } from '../../conversations';
 import { classNames, IconButton, MenuButton } from '../../core/ui';
 import { EmojiPicker } from '../helpers';
 import { focusEnd, insertAtCaret, isComposing } from '../helpers/textField';
@@ -41,7 +41,7 @@ export interface MessageComposerProps {
   onType?(): void;
   onAttach?(source: AttachmentSource): void;
   onAttachFiles?(files: File[]): void;
-  onSendVoice?(blobUrl: string, seconds: number): void;
+  onVoiceRecorded?(note: RecordedNote): void;
   allowVoice?: boolean;
   disabled?: boolean;
   /** The text stays until it has arrived, for nothing else shows it meanwhile. */
@@ -59,7 +59,7 @@ export interface MessageComposerProps {
 
 export function MessageComposer(props: MessageComposerProps) {
   const { initialText, onAttach, onAttachFiles, disabled = false, hidden = false } = props;
-  const { allowVoice = true, onSendVoice, banner, focusFor, keepsText, choosesFiles } = props;
+  const { allowVoice = true, banner, focusFor, keepsText, choosesFiles } = props;
   const { t } = useTranslation();
   const [text, setText] = useDraft(props.draftOf, initialText);
   const [isSaving, setSaving] = useState(false);
@@ -222,9 +222,9 @@ export function MessageComposer(props: MessageComposerProps) {
             fullWidth={isStripShown}
             onRecordingStateChange={setRecording}
             onRecordingCancelled={() => setRecording(false)}
-            onRecordingComplete={(address, seconds) => {
+            onRecordingComplete={(note) => {
               setRecording(false);
-              onSendVoice?.(address, seconds);
+              props.onVoiceRecorded?.(note);
             }}
           />
         )}

@@ -3,3 +3,4 @@ export { forgetDrafts } from './drafts';
 export { findDuplicateIds } from './duplicateIds';
 export { moveAmongMessages } from './MessageList';
 export { typingText } from './typingText';
+export { forgetVoiceNotes } from './useVoiceNotes';

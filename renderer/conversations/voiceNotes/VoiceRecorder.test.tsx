@@ -5,6 +5,7 @@ import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { fakeMicrophone, render } from '../../core/testing';
 import { DialogHost } from '../../core/ui';
+import { interruptVoiceNote } from './interruption';
 import { VoiceRecorder } from './VoiceRecorder';
 import { VoiceMessageService } from './voiceMessageService';
 
@@ -14,6 +15,7 @@ const listener = {
   onRecordingStateChange: vi.fn(),
 };
 let microphone: ReturnType<typeof fakeMicrophone>;
+let fallAsleep: () => void;
 let control: Awaited<ReturnType<typeof render>>;
 
 beforeAll(async () => {
@@ -25,6 +27,11 @@ beforeEach(async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'error').mockReturnValue();
   microphone = fakeMicrophone();
+  const onSystemSuspended = (tell: () => void) => {
+    fallAsleep = tell;
+    return () => {};
+  };
+  vi.stubGlobal('desktopApi', { system: { onSystemSuspended } });
   control = await render(
     <>
       <VoiceRecorder {...listener} />
@@ -55,10 +62,11 @@ it('hands over what was said', async () => {
   await speak(65.7);
   expect(shown()).toBe('1:05');
   await press('Enviar');
-  expect(listener.onRecordingComplete).toHaveBeenCalledExactlyOnceWith(
-    expect.stringMatching(/^blob:/),
-    65.7,
-  );
+  expect(listener.onRecordingComplete).toHaveBeenCalledExactlyOnceWith({
+    address: expect.stringMatching(/^blob:/),
+    seconds: 65.7,
+    isInterrupted: false,
+  });
   expect(VoiceMessageService.getInstance().getLastRecordedBlob()?.size).toBeGreaterThan(0);
   expect(listener.onRecordingStateChange.mock.calls).toEqual([[false], [true], [false]]);
   expect(microphone.isOpen).toBe(false);
@@ -96,7 +104,34 @@ it('counts down the last seconds, and then sends by itself, once', async () => {
   await speak(9.9);
   expect(shown()).toBe('4:591s');
   await speak(1);
-  expect(listener.onRecordingComplete).toHaveBeenCalledExactlyOnceWith(expect.anything(), 300);
+  expect(listener.onRecordingComplete).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ seconds: 300 }),
+  );
+});
+
+it.each([
+  ['a call begins', async () => interruptVoiceNote()],
+  ['the window is closed', async () => void dispatchEvent(new Event('beforeunload'))],
+  ['the computer goes to sleep', async () => fallAsleep()],
+  ['the person leaves the chat', () => control.unmount()],
+])('ends a note when %s, and leaves it to the person whether it goes', async (_when, interrupt) => {
+  await press('Grabar mensaje de voz');
+  await speak(3);
+  await act(interrupt);
+  expect(microphone.isOpen).toBe(false);
+  expect(listener.onRecordingComplete).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ seconds: 3, isInterrupted: true }),
+  );
+  await speak(300);
+  expect(listener.onRecordingComplete).toHaveBeenCalledOnce();
+});
+
+it('does not begin when a call does while the microphone is being opened', async () => {
+  microphone.grant = () => new Promise<void>((open) => setTimeout(open, 500));
+  await press('Grabar mensaje de voz');
+  await act(async () => interruptVoiceNote());
+  await speak(1);
+  expect([microphone.isOpen, shown()]).toEqual([false, '']);
 });
 
 it.each([

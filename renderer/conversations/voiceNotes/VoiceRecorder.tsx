@@ -4,14 +4,22 @@ import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { classNames, IconButton, showAlert } from '../../core/ui';
+import { onInterruption } from './interruption';
 import { RecordingStrip } from './RecordingStrip';
 import { VOICE_NOTE_LIMITS } from './recording';
 import { VoiceMessageService } from './voiceMessageService';
 import './VoiceRecorder.css';
 
+export interface RecordedNote {
+  /** Of the recording, which `VoiceMessageService` holds too. */
+  address: string;
+  seconds: number;
+  /** Something has ended it before the person said that it may go. */
+  isInterrupted: boolean;
+}
+
 export interface VoiceRecorderProps {
-  /** Gets an address of the recording, which `VoiceMessageService` holds too, and its length. */
-  onRecordingComplete: (address: string, seconds: number) => void;
+  onRecordingComplete: (note: RecordedNote) => void;
   onRecordingCancelled: () => void;
   /** Also told at the beginning. */
   onRecordingStateChange?: (isRecording: boolean) => void;
@@ -37,7 +45,7 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
     enter('starting');
     try {
       await service.startRecording();
-      enter('recording');
+      if (phaseNow.current === 'starting') enter('recording');
     } catch (error) {
       enter('idle');
       logger.messaging.error('[VoiceRecorder] Error starting recording:', error);
@@ -59,7 +67,7 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
     onRecordingCancelled();
   }
 
-  async function finish(): Promise<void> {
+  async function finish(isInterrupted = false): Promise<void> {
     if (phaseNow.current !== 'recording') return;
     const { duration } = service.getRecordingState();
     if (duration < VOICE_NOTE_LIMITS.MIN_DURATION) {
@@ -78,18 +86,28 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
       return;
     }
     enter('idle');
-    onRecordingComplete(address, duration);
+    onRecordingComplete({ address, seconds: duration, isInterrupted });
+  }
+
+  /** What was said is kept, and what has been sent off still arrives. */
+  async function interrupt(): Promise<void> {
+    if (phaseNow.current !== 'starting') return finish(true);
+    enter('ending');
+    await service.cancelRecording();
+    enter('idle');
   }
 
   const endWhenFull = useEffectEvent((duration: number) => {
     if (duration >= VOICE_NOTE_LIMITS.MAX_DURATION) void finish();
   });
+  const endUnsent = useEffectEvent(() => void interrupt());
   useEffect(() => {
     const unsubscribe = service.subscribeToRecording(({ duration }) => endWhenFull(duration));
+    const stopListening = onInterruption(endUnsent);
     return () => {
       unsubscribe();
-      // What has been sent off still arrives.
-      if (['starting', 'recording'].includes(phaseNow.current)) void service.cancelRecording();
+      stopListening();
+      endUnsent();
     };
   }, [service]);
 
@@ -100,7 +118,7 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
   return (
     <div className={classNames('voice-recorder', fullWidth && 'voice-recorder-full')}>
       {isRecording ? (
-        <RecordingStrip onCancel={cancel} onSend={finish} />
+        <RecordingStrip onCancel={cancel} onSend={() => finish()} />
       ) : (
         <IconButton
           className="voice-recorder-button"

@@ -64,7 +64,7 @@ export function createRecording() {
       open = {
         microphone,
         ...startRecorder(microphone.stream, { mimeType, audioBitsPerSecond: BITS_PER_SECOND }),
-        recordingStartTime: Date.now(),
+        recordingStartTime: performance.now(),
       };
       lastRecordedMimeType = mimeType;
     } catch (error) {
@@ -83,7 +83,7 @@ export function createRecording() {
       recordingState.set({
         isRecording: true,
         isPaused: false,
-        duration: (Date.now() - open.recordingStartTime) / 1000,
+        duration: (performance.now() - open.recordingStartTime) / 1000,
         ...(withLevel && { currentMetering: open.microphone.level() }),
       });
     }, TICK_MS);
@@ -133,7 +133,8 @@ export function createRecording() {
     stopRecording: () =>
       logFailure('❌ [VoiceMessageService] Error stopping recording:', async () => {
         if (!open) throw new Error('No recording in progress');
-        const { mediaRecorder, audioChunks } = open;
+        const own = open;
+        const { mediaRecorder, audioChunks } = own;
         await stopRecorder(mediaRecorder);
         lastRecordedBlob = new Blob(audioChunks, { type: lastRecordedMimeType });
         const address = URL.createObjectURL(lastRecordedBlob);
@@ -141,8 +142,11 @@ export function createRecording() {
           `✅ [VoiceMessageService] Recording stopped: ${address}`,
           lastRecordedBlob.size,
         );
-        cleanupRecording();
-        recordingState.set(IDLE);
+        // Another chat may have begun the next one meanwhile.
+        if (open === own) {
+          cleanupRecording();
+          recordingState.set(IDLE);
+        }
         return address;
       }),
 

@@ -15,7 +15,7 @@ import {
 } from '../../rooms';
 import { forwardMeetingText } from './forwardMeetingText';
 import { MeetingMessageInfoModal } from './MeetingMessageInfoModal';
-import { sendMeetingFiles, sendMeetingVoiceNote } from './sendMeetingFiles';
+import { sendMeetingFiles } from './sendMeetingFiles';
 import './MeetingChatScreen.css';
 
 /** What was written in a meeting, also before it began and after it ended. */
@@ -58,7 +58,8 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
         onForward={setForwarded}
         onInfo={setExplained}
         onDropFiles={(files) => sendMeetingFiles(attach, files)}
-        onSendVoice={(address) => sendMeetingVoiceNote(attach, address)}
+        // In a meeting a voice note is a file like any other.
+        onSendVoice={({ audio }) => sendMeetingFiles(attach, [audio])}
         groupImages
         renderImageGroup={(group) => (
           <MeetingImageGroup items={group} onForward={setForwarded} onInfo={setExplained} />

@@ -1,26 +1,16 @@
 import i18next from 'i18next';
-import { type ChatAdapter, takeRecordedVoiceNote } from '../../chat';
+import type { ChatAdapter } from '../../chat';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { attachRefusalText } from '../../rooms';
 
 type Attach = NonNullable<ChatAdapter['attach']>;
 
-/** Says why when they were refused. */
-export async function sendMeetingFiles(attach: Attach, files: File[]): Promise<void> {
+/** Answers whether they went; says why when they were refused. */
+export async function sendMeetingFiles(attach: Attach, files: File[]): Promise<boolean> {
   const { ok, reason = 'failed' } = await attach(files);
-  if (ok) return;
+  if (ok) return true;
   logger.messaging.warn('[MeetingChatScreen] Adjunto rechazado:', reason);
   showErrorNotice(attachRefusalText(i18next.t, reason));
-}
-
-/** In a meeting a voice note is a file like any other. */
-export async function sendMeetingVoiceNote(attach: Attach, address: string): Promise<void> {
-  try {
-    const note = await takeRecordedVoiceNote(address);
-    if (note) await sendMeetingFiles(attach, [note]);
-  } catch (error) {
-    logger.messaging.error('[MeetingChatScreen] No se pudo enviar la nota de voz:', error);
-    showErrorNotice(attachRefusalText(i18next.t, 'failed'));
-  }
+  return false;
 }

@@ -1,17 +1,15 @@
 import i18next from 'i18next';
-import { act } from 'react';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
-import { type PickedFile, useMessagesStore, VoiceMessageService } from '../../conversations';
+import { type PickedFile, useMessagesStore } from '../../conversations';
 import { noticeStore } from '../../core/notices';
-import { render, signInAs } from '../../core/testing';
+import { signInAs } from '../../core/testing';
 import { GroupsStore, imageProcessing } from '../../people';
 import { MessagesDatabase } from '../../store';
 import { attachFiles } from './attachFiles';
 import { chooseFiles, sendChosenFiles } from './attachFromDialog';
 import { forwardMessages } from './forwardMessages';
-import { useVoiceNotes } from './useVoiceNotes';
 
 const MEBIBYTE = 1024 * 1024;
 const ANA = { id: 'ana', isGroup: false, senderId: 'me' };
@@ -202,37 +200,4 @@ describe('sending messages on', () => {
     }
     expect(await forwardMessages(['gone'], ['ana'], [row('gone')])).toBe(true);
   });
-});
-
-/** Answers at once. */
-class Encoder {
-  onmessage?: (event: { data: BlobPart[] }) => void;
-  postMessage = () => this.onmessage?.({ data: ['mp3'] });
-  terminate() {}
-}
-class Decoder {
-  decodeAudioData = async () => ({ numberOfChannels: 0 });
-}
-
-let notes: ReturnType<typeof useVoiceNotes>;
-function VoiceNotes() {
-  notes = useVoiceNotes(ANA);
-  return notes.question;
-}
-
-it('keeps a voice note that did not go until it goes or is given up', async () => {
-  const service = VoiceMessageService.getInstance();
-  vi.spyOn(service, 'getLastRecordedBlob').mockReturnValue(new Blob(['voice']));
-  vi.stubGlobal('Worker', Encoder);
-  vi.stubGlobal('OfflineAudioContext', Decoder);
-  sendFileMessage.mockResolvedValueOnce(null);
-  const page = await render(<VoiceNotes />);
-  await act(async () => notes.send('blob:1', 65, null));
-  const buttons = () => [...page.container.querySelectorAll('button')];
-  expect(page.container.textContent).toContain('1:05');
-  await act(async () => buttons().at(-1)?.click());
-  expect(buttons()).toEqual([]);
-  const [first, second] = sendFileMessage.mock.calls.map(([, file]) => file);
-  expect(second).toMatchObject({ name: first?.name, duration: 65, type: 'audio/mpeg' });
-  await page.unmount();
 });
