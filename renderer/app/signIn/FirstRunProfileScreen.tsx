@@ -145,7 +145,7 @@ export function FirstRunProfileScreen() {
         {missing.length > 0 && (
           <p id={missingId} className="first-run-missing">
             {withoutEnd(t('files.uploadErrors.missingRequiredField'))}:{' '}
-            {new Intl.ListFormat(formatLocale(i18n.language), { type: 'unit' }).format(
+            {new Intl.ListFormat(formatLocale(i18n.language)).format(
               missing.map((field) => withoutEnd(t(FIELD_NAMES[field]))),
             )}
           </p>
