@@ -137,6 +137,9 @@ export function createMeetings({ database, nextChange }: DataFile) {
   const past = database.prepare<[number], Meeting>(
     "SELECT * FROM meetings WHERE status IN ('scheduled', 'live') AND ends_at < ?",
   );
+  const starting = database.prepare<[number, number], Meeting>(
+    "SELECT * FROM meetings WHERE status = 'scheduled' AND starts_at > ? AND starts_at <= ?",
+  );
   const people = database.prepare<[string], MeetingPerson>(
     'SELECT * FROM meeting_people WHERE meeting_id = ? ORDER BY role DESC, changed',
   );
@@ -176,6 +179,8 @@ export function createMeetings({ database, nextChange }: DataFile) {
     live: () => live.all(),
     /** Those that are not over, though their end lies before this time. */
     past: (time: number) => past.all(time),
+    /** Those that begin after the first time, and not after the second. */
+    starting: (after: number, until: number) => starting.all(after, until),
     people: (meetingId: string) => people.all(meetingId),
     person: (meetingId: string, identity: string) => person.get(meetingId, identity),
 

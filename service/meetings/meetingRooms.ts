@@ -27,6 +27,7 @@ interface Needs extends MeetingTimes {
 /** Meetings may run over: for so long after their end people can still come in. */
 const OVERTIME_MS = 15 * 60_000;
 const CLOCK_INTERVAL_MS = 1000;
+const REMINDER_MS = 5 * 60_000;
 /** The sample people always began a while ago, and never come to an end. */
 const HOSTED_MS = 3_600_000;
 
@@ -113,8 +114,21 @@ export function createMeetingRooms(needs: Needs) {
     rooms.close(roomOf(meeting));
   }
 
+  let remindedUntil = Date.now() + REMINDER_MS;
+
+  function remind(now: number): void {
+    const until = now + REMINDER_MS;
+    for (const meeting of meetings.starting(Math.max(remindedUntil, now), until)) {
+      for (const { identity, response } of meetings.people(meeting.id)) {
+        if (response !== 'declined') notices.tellOne(meeting, identity, 'meeting_starting');
+      }
+    }
+    remindedUntil = until;
+  }
+
   function checkTime(): void {
     const now = Date.now();
+    remind(now);
     for (const meeting of meetings.past(now - OVERTIME_MS)) {
       if (hosts.idsOf(meeting).length === 0) finish(meeting, 'ended');
       else {

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Socket } from 'socket.io-client';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 
@@ -36,6 +37,20 @@ async function open(user: { token: string }) {
 }
 
 const message = (meetingId: string, text: string) => textMessage({ meeting_id: meetingId }, text);
+
+it('reminds of a meeting five minutes before it begins, except who declined', async () => {
+  const [anas, bens, evas] = await Promise.all([ana, ben, eva].map(open));
+  const reminded = [anas, bens].map((socket) => next(socket as Socket, 'meeting_starting'));
+  const evaIsReminded = vi.fn();
+  evas?.on('meeting_starting', evaIsReminded);
+  const startsAt = Date.now() + 5 * 60_000 + 200;
+  const times = { starts_at: startsAt, ends_at: startsAt + HOUR_MS };
+  const { meeting } = await plan({ ...times, invite_users: [ben.id, eva.id] });
+  await askMeeting(eva, 'POST', `/${meeting.id}/rsvp`, { response: 'declined' });
+  const told = { meeting_id: meeting.id, title: 'Plan', starts_at: startsAt };
+  expect(await Promise.all(reminded)).toMatchObject([told, told]);
+  expect(evaIsReminded).not.toHaveBeenCalled();
+});
 
 it('plans a meeting with the people who are invited, and lets its organizer change it', async () => {
   const bens = await open(ben);

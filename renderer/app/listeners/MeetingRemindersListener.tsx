@@ -7,8 +7,8 @@ import { addListeners, type MessagingEvents, messagingSocketService } from '../.
 import { formatTimeHM } from '../../core/times';
 import { showNotification } from './notifications';
 
-/** The service may remind of a meeting more than once. */
-const reminded = new Set<string>();
+/** By the ids of meetings: their start when the person was reminded. The service may do so more than once. */
+const reminded = new Map<string, number | undefined>();
 
 /** Tells of a meeting that is about to begin. */
 export function MeetingRemindersListener({ enabled }: { enabled: boolean }) {
@@ -22,12 +22,13 @@ function useMeetingReminders(enabled: boolean): void {
   const remind = useEffectEvent((payload: unknown) => {
     const meeting = parseMeetingRef(payload);
     if (!meeting) return;
-    const { meetingId, title } = meeting;
-    if (reminded.has(meetingId)) {
+    const { meetingId, title, startsAt } = meeting;
+    const isMoved = startsAt !== undefined && startsAt !== reminded.get(meetingId);
+    if (reminded.has(meetingId) && !isMoved) {
       logger.general.info('[Meetings] Aviso repetido, ignorado:', meetingId);
       return;
     }
-    reminded.add(meetingId);
+    reminded.set(meetingId, startsAt);
     showNotification({
       title: title ?? i18next.t('tabs.meetings'),
       body: describeStart(meeting),

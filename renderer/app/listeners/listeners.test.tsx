@@ -137,6 +137,10 @@ it('reminds of a meeting once, also of one without a name or a time', async () =
   ]);
   await act(async () => FakeNotification.shown[0]?.onclick?.());
   expect(location.pathname).toBe('/meetings/m1');
+
+  const moved = new Date(2027, 0, 1, 10).getTime();
+  for (let times = 0; times < 2; times += 1) remind({ meeting_id: 'm1', starts_at: moved });
+  expect(FakeNotification.shown).toHaveLength(3);
 });
 
 it('leaves the reminder to the desktop where the page may not show it', () => {
