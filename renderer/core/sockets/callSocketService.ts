@@ -5,17 +5,17 @@ import { CallSocketConnection } from './callSocketConnection';
 import { SocketCallEmitters } from './socketCallEmitters';
 import { SocketEventBus } from './socketEventBus';
 import { SocketEventFilter } from './socketEventFilter';
-import { SocketEventHandlers } from './socketEventHandlers';
+import { type CallKind, SocketEventHandlers } from './socketEventHandlers';
 
 /** The window's connection for calls and presence. What can't be sent now is dropped. */
 class CallSocketService {
   private readonly bus = new SocketEventBus();
   private readonly emitters = new SocketCallEmitters();
+  private readonly handlers = new SocketEventHandlers(this.bus, new SocketEventFilter());
   private readonly connection: CallSocketConnection;
 
   constructor() {
-    const { bus, emitters } = this;
-    const handlers = new SocketEventHandlers(bus, new SocketEventFilter());
+    const { bus, emitters, handlers } = this;
     this.connection = new CallSocketConnection({ bus, handlers, emitters });
   }
 
@@ -48,6 +48,11 @@ class CallSocketService {
 
   off<Name extends keyof CallEvents>(event: Name, listener: Listener<CallEvents[Name]>): void {
     this.bus.off(event, listener);
+  }
+
+  /** For a call that no event told of: those have their notice already. */
+  tellOfIncomingCall(call: unknown, kind: CallKind): void {
+    this.handlers.tellOfIncomingCall(call, kind);
   }
 
   async setUserOnline(): Promise<void> {

@@ -8,7 +8,7 @@ import { callListener } from './callListener';
 import type { SocketEventBus } from './socketEventBus';
 import type { SocketEventFilter } from './socketEventFilter';
 
-type CallKind = 'audio' | 'video';
+export type CallKind = 'audio' | 'video';
 
 interface Relay {
   /** Where it is logged; nowhere when absent. */
@@ -82,6 +82,13 @@ export class SocketEventHandlers {
     this.socket = null;
   }
 
+  /** For who needn't know whether it could be shown. */
+  tellOfIncomingCall(call: unknown, kind?: CallKind): void {
+    this.showIncomingCallNotification(asRecord(call), kind).catch((error) =>
+      logger.call.warn('No se pudo avisar de la llamada entrante:', error),
+    );
+  }
+
   /** The main process brings the main window forward. A page without it tells of the call itself. */
   async showIncomingCallNotification(
     call: Record<string, unknown>,
@@ -106,9 +113,6 @@ export class SocketEventHandlers {
     if (ignoreRepeatsForMs && this.filter.isDuplicate(key, ignoreRepeatsForMs)) return;
     if (log) logger[log].log(`[Socket] ${event}`);
     this.bus.emit(event, payload as never);
-    if (!notice) return;
-    this.showIncomingCallNotification(fields, notice(fields)).catch((error) =>
-      logger.call.warn('No se pudo avisar de la llamada entrante:', error),
-    );
+    if (notice) this.tellOfIncomingCall(fields, notice(fields));
   }
 }

@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import { isWindowActive } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { readText } from '../../../core/net';
 import { showErrorNotice, showNotice } from '../../../core/notices';
@@ -146,7 +147,13 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
     if (!isFree(get().callState)) return;
     const call = await callService.getRingingCall();
     // What has ended since then must not begin to ring: its end has asked anew.
-    if (call && question === questions && isFree(get().callState)) ring(call);
+    if (!call || question !== questions || !isFree(get().callState)) return;
+    const kind = callTypeOf(call);
+    ring(call, kind);
+    // The window may lie in the tray, and no event has brought a notice.
+    if (get().callState === 'ringing' && !isWindowActive()) {
+      callSocketService.tellOfIncomingCall(call, kind);
+    }
   }
 
   return {

@@ -248,8 +248,13 @@ describe('a call that rings here', () => {
     stop();
     service.replies['GET /calls/ringing'] = ringsAtService('s1');
     vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
+    vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+    const showIncomingCall = vi.fn(async () => true);
+    vi.stubGlobal('desktopApi', { showIncomingCall });
     stop = call().setupSocketListeners();
     await vi.waitFor(() => expect(call().callState).toBe('ringing'));
+    const shown = expect.objectContaining({ callerName: 'ben', callType: 'audio' });
+    expect(showIncomingCall).toHaveBeenCalledExactlyOnceWith(shown);
   });
 
   it.each(['call_ended', 'call_rejected', 'call_answered'] as const)(
