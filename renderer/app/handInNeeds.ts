@@ -4,6 +4,7 @@ import { forgetMeetingChats, interruptVoiceNote, useMessagesStore } from '../con
 import { type CallHere, hasCallHere, onCallHereBegins } from '../core/callsHere';
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { beforeSignOut, currentAccountId, forgetStoredTexts } from '../core/session';
+import { presenceNow } from '../core/sockets';
 import { MeetingRecorder, MicrophoneArbiter } from '../meetings';
 import * as people from '../people';
 import { tellAnotherCallBegins } from '../rooms';
@@ -17,6 +18,7 @@ export function handInNeeds(): void {
   people.isInCall.handIn(
     () => hasCallHere() || !['idle', 'error'].includes(callStore.getState().callState),
   );
+  presenceNow.handIn(people.ownPresence);
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));
   forgetStoredTexts.handIn(() => forgetMeetingChats(currentAccountId()));

@@ -37,5 +37,6 @@ export {
 } from './imageProcessing';
 export { isInCall, onGroupsChanged } from './neededFromAbove';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
+export { ownPresence } from './ownPresence';
 export { useAvatarImage } from './useAvatarImage';
 export { useBlobUrlState } from './useBlobUrlState';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { callSocketService } from '../core/sockets';
 import { isInCall } from './neededFromAbove';
-import { announcePresence, PRESENCE_AWAY_DELAY_MS } from './ownPresence';
+import { announcePresence, ownPresence, PRESENCE_AWAY_DELAY_MS } from './ownPresence';
 
 const HERE = { isOnline: true, active: true };
 const LOOKING_AWAY = { isOnline: true, active: false };
@@ -100,6 +100,16 @@ it('tells each new connection afresh, what it missed included', () => {
   closeToTray();
   expect(said).toEqual([]);
   connect();
+  connect();
+  expect(said).toEqual(['who?', GONE, 'who?', GONE]);
+});
+
+it('does not take a window for seen that was opened in the tray', () => {
+  stop();
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  vi.mocked(document.hasFocus).mockReturnValue(false);
+  expect(ownPresence()).toEqual(GONE);
+  stop = announcePresence();
   connect();
   expect(said).toEqual(['who?', GONE, 'who?', GONE]);
 });

@@ -15,7 +15,8 @@ export interface PresenceAnnouncement {
 
 /** Keeps the service told whether the person is there, until the answer is called. */
 export function announcePresence(): () => void {
-  let isHidden = false;
+  // The window may have been opened in the tray.
+  let isHidden = isPageHidden();
   let lastAnnounced: PresenceAnnouncement | null = null;
   let awayTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -82,10 +83,23 @@ export function announcePresence(): () => void {
       desktopApi.meetingWindow.onWindowClosed(whenConnected(announceAgain)),
     );
   }
-  if (callSocketService.isConnected()) callSocketService.requestOnlineUsers();
+  if (callSocketService.isConnected()) {
+    callSocketService.requestOnlineUsers();
+    announceAgain();
+  }
   return () => {
     for (const remove of removers) remove();
   };
+}
+
+/** For a connection that comes about before anything is announced. */
+export function ownPresence(): PresenceAnnouncement {
+  const [escondida, delante, enLlamada] = [isPageHidden(), isWindowActive(), isInCall()];
+  return presenceFor({ escondida, delante, enLlamada });
+}
+
+function isPageHidden(): boolean {
+  return document.visibilityState === 'hidden';
 }
 
 export function presenceFor(window: {

@@ -13,6 +13,7 @@ const PATIENCE = { timeout: 10_000 };
 const server = startSocketServer();
 pointPageAt(server.origin);
 const { callSocketService: calls } = await import('./callSocketService');
+const { presenceNow } = await import('./socketCallEmitters');
 const { i18nReady } = await import('../language');
 
 const ONLINE = ['user_status_update', { isOnline: true }];
@@ -76,6 +77,20 @@ describe('connecting', () => {
     calls.disconnect();
     await calls.connect();
     await vi.waitFor(() => expect(server.received).toEqual([ONLINE, ONLINE]), PATIENCE);
+  });
+
+  it('says nothing else of a person whose window lies in the tray', async () => {
+    const gone = { isOnline: false, active: false };
+    presenceNow.handIn(() => gone);
+    cleanUps.push(() => presenceNow.handIn(() => ({ isOnline: true })));
+    await calls.connect();
+    await calls.setUserOnline();
+    calls.requestOnlineUsers();
+    const expected = [
+      ['user_status_update', gone],
+      ['get_online_users', {}],
+    ];
+    await vi.waitFor(() => expect(server.received).toEqual(expected), PATIENCE);
   });
 
   it('presents the token in the other way when it is refused in the first', async () => {

@@ -3,3 +3,4 @@ export type { CallEvents, Presence } from './callEvents';
 export { callSocketService } from './callSocketService';
 export type { MessagingClientEvents, MessagingEvents } from './messagingEvents';
 export { messagingSocketService } from './messagingSocket';
+export { presenceNow } from './socketCallEmitters';

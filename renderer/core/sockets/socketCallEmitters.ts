@@ -1,8 +1,12 @@
 import type { Socket } from 'socket.io-client';
+import { handedIn } from '../handedIn';
 import { logger } from '../log';
 import type { CallClientEvents, Presence } from './callEvents';
 
 const ONLINE_AGAIN_AFTER_MS = 1000;
+
+/** What this window says of its person to a new connection. Only the main window may lie in the tray. */
+export const presenceNow = handedIn((): Presence => ({ isOnline: true }));
 
 /** What the window tells the service. Whatever can't be told now is dropped. */
 export class SocketCallEmitters {
@@ -29,7 +33,7 @@ export class SocketCallEmitters {
   emitUserOnline(): boolean {
     const isRecent = Date.now() - this.lastOnlineEmitTime < ONLINE_AGAIN_AFTER_MS;
     if (isRecent && this.lastOnlineConnection === this.socket?.id) return false;
-    if (!this.emit('user_status_update', { isOnline: true })) return false;
+    if (!this.emit('user_status_update', presenceNow())) return false;
     this.lastOnlineEmitTime = Date.now();
     this.lastOnlineConnection = this.socket?.id;
     return true;
