@@ -1,6 +1,9 @@
+import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { visionRuntime } from './scripts/visionRuntime.ts';
+
+const pageFile = (name: string) => fileURLToPath(new URL(`renderer/${name}`, import.meta.url));
 
 /** The one page that every window loads, and the one for guests of a meeting in their own browsers. */
 export default defineConfig({
@@ -16,7 +19,7 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
-      input: ['renderer/index.html', 'renderer/guest.html'],
+      input: [pageFile('index.html'), pageFile('guest.html')],
       treeshake: {
         // A feature's door leads to all of it; a window loads only what it uses from there.
         moduleSideEffects: [
