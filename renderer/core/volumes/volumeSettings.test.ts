@@ -45,6 +45,14 @@ describe('the original voice', () => {
     expect(settings.loadOriginalVoiceSettings()).toEqual({ enabled: true, volumePercent: 10 });
   });
 
+  it('keeps what another window has changed', () => {
+    settings.loadOriginalVoiceSettings();
+    localStorage.setItem(VOICE, '{"enabled":false,"volumePercent":40}');
+    window.dispatchEvent(new Event('storage'));
+    settings.updateOriginalVoiceVolume(20);
+    expect(storedVoice()).toEqual({ enabled: false, volumePercent: 20 });
+  });
+
   it('tells when a change can not be kept, and stays as it was', () => {
     settings.loadOriginalVoiceSettings();
     const full = new DOMException('full', 'QuotaExceededError');

@@ -26,8 +26,8 @@ const ORIGINAL_VOICE_STEP_PERCENT = 10;
 
 /**
  * How loud translations and the voices under them play, for every room and call of this person. Other
- * windows write these settings too; what they wrote is seen once the cache is cleared. Changes throw
- * when they can't be stored: nobody must believe that they were kept.
+ * windows write these settings, too. Changes throw when they can't be stored: nobody must believe that
+ * they were kept.
  */
 export class VolumeSettingsService {
   private static readonly instance = new VolumeSettingsService();
@@ -149,6 +149,9 @@ export class VolumeSettingsService {
 }
 
 export const volumeSettingsService = VolumeSettingsService.getInstance();
+
+// A meeting or a call in a window of its own changes them, too.
+window.addEventListener('storage', () => volumeSettingsService.clearCache());
 
 /** Null when nothing is stored; throws when it can't be read. */
 function readStored<Settings extends object>(key: string, defaults: Settings): Settings | null {

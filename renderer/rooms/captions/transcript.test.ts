@@ -1,11 +1,12 @@
 import { act } from 'react';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { renderHook } from '../../core/testing';
 import { TRANSCRIPT_TOPIC } from '../conventions';
 import { FakeRoom } from '../testing/fakeRoom';
 import { TRANSCRIPT_MAX_ENTRIES } from './transcript';
 import { transcriptFileName } from './transcriptText';
 import { useRoomTranscript } from './useRoomTranscript';
+import { useSpeakerCaptions } from './useSpeakerCaptions';
 
 const TRANSLATOR = 'translator_ana';
 
@@ -109,6 +110,37 @@ it('shows the newest entries and saves all of them, until the language changes',
   await rerender({ ...options, myLanguage: 'en' });
   expect(shown.current.entries).toEqual([]);
   expect(shown.current.toText('es')).toBe('');
+});
+
+it('takes from a face what was said a while ago, though others go on talking', async () => {
+  vi.useFakeTimers();
+  const say = (sourceUser: string) => {
+    const timestamp = Date.now();
+    const id = `${sourceUser}:${timestamp}`;
+    return {
+      id,
+      sourceUser,
+      displayName: '',
+      originalText: 'Hola',
+      translations: [],
+      timestamp,
+      isMine: false,
+    };
+  };
+  let entries = [say('ana')];
+  const { shown, rerender } = await renderHook(
+    (said: typeof entries) => useSpeakerCaptions(said, true),
+    entries,
+  );
+  const faces: string[] = [];
+  for (let seconds = 0; seconds < 10; seconds += 2) {
+    faces.push([...shown.current.keys()].join());
+    await act(async () => void vi.advanceTimersByTime(2000));
+    entries = [...entries, say('ben')];
+    await rerender(entries);
+  }
+  vi.useRealTimers();
+  expect(faces).toEqual(['ana', 'ana,ben', 'ana,ben', 'ben', 'ben']);
 });
 
 it('times what is said by its own clock when the other one goes wrong', async () => {

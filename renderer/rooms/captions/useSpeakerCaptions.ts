@@ -9,16 +9,8 @@ export function useSpeakerCaptions(
   enabled: boolean,
 ): ReadonlyMap<string, string> {
   const [now, setNow] = useState(Date.now);
-  const newest = Math.max(...entries.map(({ timestamp }) => timestamp));
 
-  useEffect(() => {
-    if (!enabled || !Number.isFinite(newest)) return;
-    const remainingMs = newest + SPEAKER_CAPTION_MS - Date.now();
-    const timer = setTimeout(() => setNow(Date.now()), Math.max(0, remainingMs));
-    return () => clearTimeout(timer);
-  }, [newest, enabled]);
-
-  return useMemo(() => {
+  const shown = useMemo(() => {
     const fresh = new Map<string, TranscriptEntry>();
     for (const entry of enabled ? entries : []) {
       const isFresh = now - entry.timestamp < SPEAKER_CAPTION_MS;
@@ -26,6 +18,24 @@ export function useSpeakerCaptions(
       const other = fresh.get(entry.sourceUser);
       if (!other || entry.timestamp > other.timestamp) fresh.set(entry.sourceUser, entry);
     }
-    return new Map([...fresh].map(([speaker, entry]) => [speaker, entryDisplayText(entry)]));
+    return fresh;
   }, [entries, now, enabled]);
+
+  /** When the next of them goes, whatever the others say meanwhile. */
+  const goesAt =
+    Math.min(...[...shown.values()].map(({ timestamp }) => timestamp)) + SPEAKER_CAPTION_MS;
+  useEffect(() => {
+    if (!Number.isFinite(goesAt)) return;
+    const timer = setTimeout(
+      // A timer can be early by a fraction.
+      () => setNow(Math.max(Date.now(), goesAt)),
+      Math.max(0, goesAt - Date.now()),
+    );
+    return () => clearTimeout(timer);
+  }, [goesAt]);
+
+  return useMemo(
+    () => new Map([...shown].map(([speaker, entry]) => [speaker, entryDisplayText(entry)])),
+    [shown],
+  );
 }
