@@ -62,7 +62,12 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
         onSendVoice={({ audio }) => sendMeetingFiles(attach, [audio])}
         groupImages
         renderImageGroup={(group) => (
-          <MeetingImageGroup items={group} onForward={setForwarded} onInfo={setExplained} />
+          <MeetingImageGroup
+            items={group}
+            adapter={adapter}
+            onForward={setForwarded}
+            onInfo={setExplained}
+          />
         )}
         notice={isUploading && <UploadingNotice />}
         closed={unavailable ? t('call.chat.notAllowed') : undefined}

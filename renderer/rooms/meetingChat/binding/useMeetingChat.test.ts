@@ -1,5 +1,6 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { readMeetingConversations, useMessagesStore } from '../../../conversations';
 import type {
   MeetingControl,
   MeetingJoin,
@@ -85,6 +86,19 @@ it('counts what others wrote until the panel opens, and then says once that it w
   const receipt = { message_ids: ['a', 'c'], reader_id: 'me', meeting_id: 'm1' };
   expect(read.mock.calls).toEqual([[receipt]]);
   await unmount();
+});
+
+it('leaves nothing unread in the list that another window counts while somebody looks', async () => {
+  const { unmount } = await open();
+  const list = useMessagesStore.getState();
+  const reload = vi.spyOn(list, 'loadConversations').mockResolvedValue();
+  const key = 'kolo_meeting_convos_me';
+  localStorage.setItem(key, JSON.stringify([{ id: 'm1', unreadCount: 2 }]));
+  await act(async () => void window.dispatchEvent(new StorageEvent('storage', { key })));
+  expect(readMeetingConversations('me')).toEqual([{ id: 'm1', unreadCount: 0 }]);
+  expect(reload).toHaveBeenCalledOnce();
+  await unmount();
+  localStorage.clear();
 });
 
 it('reads to the newest message, wherever it stands', async () => {

@@ -1,5 +1,9 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { markMeetingConversationRead, useMessagesStore } from '../../../conversations';
+import {
+  isMeetingConversationsKey,
+  markMeetingConversationRead,
+  useMessagesStore,
+} from '../../../conversations';
 import { isWindowActive } from '../../../core/helpers';
 import { messagingSocketService } from '../../../core/sockets';
 import type { MeetingChatMessage } from '../service';
@@ -16,11 +20,24 @@ export function useSeenMessages(
   const isLooking = useWindowAttention() && panelOpen;
   const unseen = messages.filter(({ author, sentAt }) => author.id !== myId && sentAt > seen.upTo);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each message may have been counted as unread.
   useEffect(() => {
     if (!meetingId || !isLooking) return;
-    if (markMeetingConversationRead(myId, meetingId)) {
+    const markRead = () => {
+      if (!markMeetingConversationRead(myId, meetingId)) return;
       void useMessagesStore.getState().loadConversations();
-    }
+    };
+    markRead();
+    /** Another window counts by itself, and may do so later. */
+    const heedOthers = ({ key }: StorageEvent) => {
+      if (isMeetingConversationsKey(key)) markRead();
+    };
+    window.addEventListener('storage', heedOthers);
+    return () => window.removeEventListener('storage', heedOthers);
+  }, [meetingId, myId, isLooking, messages]);
+
+  useEffect(() => {
+    if (!meetingId || !isLooking) return;
     const news = messages.filter(({ sentAt }) => sentAt > seen.upTo);
     if (news.length === 0) return;
     messagingSocketService.sendMeetingMessagesRead({

@@ -101,6 +101,25 @@ it('sends the files that may be sent, and says which one was not', async () => {
   await unmount();
 });
 
+it('lets those take away each of several pictures who may', async () => {
+  const remove = vi.fn<MeetingChat['remove']>(async () => ({ ok: true }));
+  const messages = ['a', 'b'].map((id) => ({
+    id,
+    author: { id: 'me', name: '', kind: 'user' },
+    text: '',
+    sentAt: 1,
+    attachment: { fileId: id, name: `${id}.png`, mimeType: 'image/png', size: 1 },
+  }));
+  const { container, unmount } = await open({ changes: { messages, remove } });
+  await act(async () => {
+    container.querySelector<HTMLElement>('.image-group-tile .message-options')?.click();
+  });
+  const entries = [...document.querySelectorAll<HTMLElement>('[role=menuitem]')];
+  await act(async () => entries.find(({ textContent }) => textContent === 'Eliminar')?.click());
+  expect(remove).toHaveBeenCalledExactlyOnceWith('a');
+  await unmount();
+});
+
 it('takes files where nobody may write, and says when there is no chat', async () => {
   const closed = await open({ changes: { permissions: { canWrite: false, canAttach: true } } });
   expect([closed.field().disabled, closed.field().placeholder]).toEqual([true, 'Sólo puedes leer']);

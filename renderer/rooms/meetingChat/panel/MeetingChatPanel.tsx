@@ -78,7 +78,7 @@ export function MeetingChatPanel({ meetingId, chat, adapter, onClose }: MeetingC
         loadingMore={paginacion.trayendo}
         onDropFiles={attach}
         groupImages
-        renderImageGroup={(items) => <MeetingImageGroup items={items} />}
+        renderImageGroup={(items) => <MeetingImageGroup items={items} adapter={adapter} />}
         closed={chat.unavailable ? t('call.chat.notAllowed') : undefined}
         notice={
           <>
