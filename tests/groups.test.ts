@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import spanish from '../locales/es.json';
 import { startTestService, type TestService, type TestUser } from '../service/testing';
+import { choose } from './chatMessages';
 import { startTavio, type Tavio } from './tavio';
 
 const { avatarPicker, common, groupDetails, groups, login } = spanish;
@@ -90,5 +91,11 @@ it('obeys its new administrator, also against who made it', async () => {
 
   await button(ana, common.back).click();
   await write(ana, '¿Hola?');
-  await ana.getByRole('img', { name: spanish.chat.errors.sendFailed }).waitFor();
+  const { deleteOptions, errors } = spanish.chat;
+  await ana.getByRole('log').getByRole('img', { name: errors.sendFailed }).waitFor();
+  // There is nobody left whom a deletion would reach.
+  await choose(ana, '¿Hola?', spanish.call.chat.remove);
+  await ana.getByRole('button', { name: deleteOptions.deleteForMe }).waitFor();
+  const forEveryone = ana.getByRole('button', { name: deleteOptions.deleteForEveryone });
+  await forEveryone.waitFor({ state: 'detached' });
 });

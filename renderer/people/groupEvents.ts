@@ -24,10 +24,7 @@ export function listenToGroups(ownId: string, store: Store): () => void {
     async ({ group_id, user_id }: MessagingEvents[typeof event]) => {
       logger.messaging.log(`👥 [GroupsStore] ${event}`, group_id, user_id);
       if (!group_id || !user_id) return;
-      // The own place tells that the group's chat was open to the person once.
-      if (user_id !== ownId) {
-        await persist(`persistir ${event}`, () => groupsDB().removeGroupMember(group_id, user_id));
-      }
+      await persist(`persistir ${event}`, () => groupsDB().removeGroupMember(group_id, user_id));
       if (get().currentGroup?.id === group_id) set(withoutMember(get(), user_id));
       refreshConversations();
     };

@@ -271,6 +271,13 @@ export class GroupsService {
     ).catch(() => false);
   }
 
+  /** Of a group whose members aren't stored, nobody knows. */
+  async wasLeft(groupId: string): Promise<boolean> {
+    const members = await this.getGroupMembersFromDB(groupId).catch(() => []);
+    const myId = this.getCurrentUserId();
+    return members.length > 0 && !members.some(({ user_id }) => user_id === myId);
+  }
+
   /** False also when it can't be known. */
   isMember(groupId: string): Promise<boolean> {
     return logged('verificando membresía', async () =>

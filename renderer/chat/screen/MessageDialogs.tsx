@@ -1,6 +1,8 @@
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
 import { showNotice } from '../../core/notices';
+import { groupsService } from '../../people';
 import { canDeleteForEveryone, type useAttachments, type useMessageActions } from '../actions';
 import { DeleteOptionsModal, ForwardModal, MessageInfoModal, TranslateToModal } from '../modals';
 import type { ChatModals } from './useChatModals';
@@ -18,6 +20,7 @@ export function MessageDialogs(props: MessageDialogsProps) {
   const { modals, selectedMessages, cancelSelection, actions, forward } = props;
   const { t } = useTranslation();
   const deleted = modals.deleteMessage ? [modals.deleteMessage] : selectedMessages;
+  const reachesOthers = !useWasLeft(modals.deleteVisible && deleted[0]?.group_id);
   return (
     <>
       <TranslateToModal
@@ -37,7 +40,7 @@ export function MessageDialogs(props: MessageDialogsProps) {
       <DeleteOptionsModal
         visible={modals.deleteVisible}
         messageCount={Math.max(1, deleted.length)}
-        canDeleteForEveryone={canDeleteForEveryone(deleted)}
+        canDeleteForEveryone={reachesOthers && canDeleteForEveryone(deleted)}
         onClose={() => {
           modals.closeDelete();
           cancelSelection();
@@ -52,4 +55,14 @@ export function MessageDialogs(props: MessageDialogsProps) {
       />
     </>
   );
+}
+
+/** Whoever has left a group can take nothing back there. */
+function useWasLeft(groupId: string | false | null | undefined): boolean {
+  const [leftId, setLeftId] = useState<string>();
+  useEffect(() => {
+    if (!groupId) return;
+    void groupsService.wasLeft(groupId).then((wasLeft) => setLeftId(wasLeft ? groupId : undefined));
+  }, [groupId]);
+  return leftId !== undefined && leftId === groupId;
 }

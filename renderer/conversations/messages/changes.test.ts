@@ -1,12 +1,12 @@
-import i18next from 'i18next';
+import i18next, { type ParseKeys } from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { MessageRow } from '../../../bridge';
+import type { GroupMemberRow, MessageRow } from '../../../bridge';
 import { USER_DATA_KEY } from '../../core/constants';
 import { i18nReady } from '../../core/language';
 import { messagingSocketService } from '../../core/sockets';
 import { storage } from '../../core/storage';
 import { fakeService, signInAs } from '../../core/testing';
-import { MessagesDatabase } from '../../store';
+import { GroupsDB, MessagesDatabase } from '../../store';
 import { currentUserHelper } from './currentUser';
 import { messagesService } from './messagesService';
 
@@ -45,9 +45,15 @@ it.each([
   ['an older one', message('m1', { sent_at: 9 * HOUR_MS - 1 }), 'chat.errors.deleteTooOld'],
   ['another’s', message('m1', { sender_id: 'bea' }), 'Solo puedes borrar tus propios mensajes'],
   ['one that is not there', null, 'Mensaje no encontrado'],
+  ['one in a group', message('m1', { group_id: 'g1' }), undefined],
+  ['one in a group that was left', message('m1', { group_id: 'g2' }), 'chat.errors.deleteFailed'],
 ])('deletes %s for everyone, or says why not', async (_name, stored, refusal) => {
   vi.spyOn(database, 'getMessage').mockResolvedValue(stored);
-  const error = refusal?.startsWith('chat.') ? i18next.t('chat.errors.deleteTooOld') : refusal;
+  const people = [{ user_id: 'bea' }, { user_id: 'ana' }] as GroupMemberRow[];
+  vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockImplementation(async (id) =>
+    id === 'g1' ? people : people.slice(0, 1),
+  );
+  const error = refusal?.startsWith('chat.') ? i18next.t(refusal as ParseKeys) : refusal;
   expect(await messagesService.deleteMessageForEveryone('m1')).toEqual(
     refusal ? { success: false, error } : { success: true },
   );

@@ -5,6 +5,7 @@ import { requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import type { MessagingEvents } from '../../core/sockets';
 import { ageOfMessage, serviceNow } from '../../core/times';
+import { groupsService } from '../../people';
 import { holdAccount, MessagesDatabase } from '../../store';
 import { correctedText } from './correctedText';
 import { currentUserHelper } from './currentUser';
@@ -109,6 +110,10 @@ export async function deleteMessageForEveryone(
   if (ageOfMessage(message.sent_at) > DELETABLE_FOR_MS) {
     return { success: false, error: i18next.t('chat.errors.deleteTooOld') };
   }
+  if (message.group_id && (await groupsService.wasLeft(message.group_id))) {
+    return { success: false, error: i18next.t('chat.errors.deleteFailed') };
+  }
+  checkAccount();
   await tellForSure('delete_message', id, {
     message_id: id,
     deleter_id: myId,
