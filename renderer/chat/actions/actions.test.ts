@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
-import { type PickedFile, useMessagesStore } from '../../conversations';
+import { fileService, type PickedFile, useMessagesStore } from '../../conversations';
 import { noticeStore } from '../../core/notices';
 import { signInAs } from '../../core/testing';
 import { GroupsStore, imageProcessing } from '../../people';
@@ -24,7 +24,7 @@ const sendText = async (_id: string, text: string): Promise<MessageRow | null> =
 const sendMessage = vi.fn(sendText);
 const sendGroupMessage = vi.fn(sendText);
 const soltarBurbujaDePreparacion = vi.fn();
-const updateMessage = vi.fn(async () => {});
+const updateMessage = vi.fn(async (_id: string, _news: Partial<MessageRow>) => {});
 /** Sizes in bytes of the files on the computer. */
 let disk: Record<string, number>;
 let chosen: string[];
@@ -163,11 +163,13 @@ describe('sending messages on', () => {
   const stored = [
     row('hola', { message_type: 'text' }),
     row('', { id: 'photo', message_type: 'image', file_local_path: '/m/f_cat.png' }),
-    row('mira', { message_type: 'video' }),
-    row('', { id: 'lost', message_type: 'image' }),
+    row('mira', { message_type: 'video', file_id: 'f1' }),
+    row('lost', { message_type: 'image' }),
+    row('taken back', { deleted_at: 1 }),
   ];
   beforeEach(() => {
-    disk = { '/m/f_cat.png': 5 };
+    disk = { '/m/f_cat.png': 5, '/m/f1': 6 };
+    vi.spyOn(fileService, 'downloadFile').mockResolvedValue({ success: true, localPath: '/m/f1' });
     GroupsStore.setState({ groups: [{ id: 'g1' } as never] });
     vi.spyOn(MessagesDatabase.getInstance(), 'getMessageById').mockImplementation(
       async (id) => stored.find((message) => message.id === id) ?? null,
@@ -175,13 +177,13 @@ describe('sending messages on', () => {
   });
 
   it('sends each to each, and marks what went', async () => {
-    expect(await forwardMessages(['hola', 'photo', 'mira'], ['ana', 'g1'], [])).toBe(true);
-    expect(sendMessage.mock.calls.map(([id, text]) => [id, text])).toEqual([
-      ['ana', 'hola'],
-      ['ana', 'mira'],
-    ]);
-    expect(sendGroupFileMessage.mock.lastCall?.[1]).toMatchObject({ type: 'image/png', size: 5 });
-    expect(updateMessage).toHaveBeenCalledTimes(6);
+    const ids = ['hola', 'photo', 'taken back', 'mira'];
+    expect(await forwardMessages(ids, ['ana', 'g1'], [])).toBe(true);
+    expect(sendMessage.mock.calls.map(([id, text]) => [id, text])).toEqual([['ana', 'hola']]);
+    // The video was not on this computer.
+    expect(sendGroupFileMessage.mock.calls.map(([, { size }]) => size)).toEqual([5, 6]);
+    const forwarded = updateMessage.mock.calls.filter(([, news]) => 'forwarded' in news);
+    expect(forwarded).toHaveLength(6);
     expect(updateMessage).toHaveBeenCalledWith('hola', { forwarded: 1 });
   });
 
@@ -193,7 +195,7 @@ describe('sending messages on', () => {
     expect(await forwardMessages(['hola'], ['ana', 'g1'], [])).toBe(false);
     // The one that sends has told why.
     expect(notice()).toBeUndefined();
-    for (const id of ['lost', 'gone']) {
+    for (const id of ['lost', 'gone', 'taken back']) {
       noticeStore.getState().ocultar();
       expect(await forwardMessages([id], ['ana'], [])).toBe(false);
       expect(notice()).toBe('chat.forwardFailed');

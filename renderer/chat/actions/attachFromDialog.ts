@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import { maxFilesPerPick, useMessagesStore } from '../../conversations';
+import { createQueue, maxFilesPerPick, useMessagesStore } from '../../conversations';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
@@ -14,6 +14,9 @@ import {
 import type { AttachmentSource } from '../types';
 import { fileNameOf, formatMegabytes, pickedFileType } from './fileNames';
 import { type ChatTarget, isSenderSignedIn, refuseSize, sendPickedFile } from './sendPickedFile';
+
+/** One at a time: nothing in what is told of the progress says which video it belongs to. */
+const takeCompressor = createQueue(1);
 
 /** Lets the person choose files. Answers their paths. Never rejects. */
 export async function chooseFiles(source: AttachmentSource): Promise<string[]> {
@@ -95,7 +98,7 @@ async function sendPath(
     // Only tells what is being prepared: nothing can be loaded from there.
     { ...chosen, uri: `local-file://${path}` },
   );
-  const video = await compress(chosen, bubbleId);
+  const video = await takeCompressor(() => compress(chosen, bubbleId));
   try {
     return await sendContent(target, video, { replyToId, bubbleId });
   } finally {

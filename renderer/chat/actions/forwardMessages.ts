@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import type { MessageRow } from '../../../bridge';
-import { parseStoredLinkPreview, useMessagesStore } from '../../conversations';
+import { createQueue, parseStoredLinkPreview, useMessagesStore } from '../../conversations';
 import { desktopApi } from '../../core/desktop';
 import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
@@ -9,8 +9,12 @@ import { currentAccountId } from '../../core/session';
 import { GroupsStore } from '../../people';
 import { MessagesDatabase } from '../../store';
 import { nonEmptyText, parseMessageMetadata } from '../helpers';
+import { fetchFileOf } from './fetchFileOf';
 import { fileNameOf, sentFileType, UNKNOWN_TYPE } from './fileNames';
 import { type ChatTarget, isSenderSignedIn, sendFile } from './sendPickedFile';
+
+/** A large file for many people would fill the way to the main process, and hardly any would arrive. */
+const takePlace = createQueue(3);
 
 /**
  * Sends messages once more, to each of the people and groups. Answers whether all of them went; if
@@ -29,26 +33,29 @@ export async function forwardMessages(
   logger.messaging.log('[ChatScreen] Reenviando mensajes a:', recipientIds);
   logger.messaging.log('[ChatScreen] IDs de mensajes:', ids);
 
-  const senderId = currentAccountId() ?? '';
+  const sender = { senderId: currentAccountId() ?? '' };
   const messages = await findMessages(ids, shown);
   const groups = new Set(GroupsStore.getState().groups.map(({ id }) => id));
-  const sends = recipientIds.flatMap((id) => {
-    const target = { id, isGroup: groups.has(id), senderId };
-    logger.messaging.log(`[ChatScreen] Recipient ${id} es grupo: ${target.isGroup}`);
-    return messages.map((message) => forward(message, target));
+  const targets = recipientIds.map((id) => {
+    logger.messaging.log(`[ChatScreen] Recipient ${id} es grupo: ${groups.has(id)}`);
+    return { ...sender, id, isGroup: groups.has(id) };
   });
-  const results = await Promise.all(sends);
+  const results: boolean[] = [];
+  // One after the other, as they stood.
+  for (const message of messages) results.push(await forward(message, sender, targets));
   logger.messaging.log('[ChatScreen] ========== FORWARD COMPLETADO ==========');
-  if (results.length === 0) tellNotForwarded({ senderId });
+  if (results.length === 0) tellNotForwarded(sender);
   return results.length > 0 && results.every(Boolean);
 }
 
+type Sender = Pick<ChatTarget, 'senderId'>;
+
 /** Why a message was refused is told by who sends it, this is for those that never got so far. */
-function tellNotForwarded(sender: Pick<ChatTarget, 'senderId'>): null {
+function tellNotForwarded(sender: Sender): void {
   if (isSenderSignedIn(sender)) showErrorNotice(i18next.t('chat.forwardFailed'));
-  return null;
 }
 
+/** Those that were taken back while the person was choosing are left out. */
 async function findMessages(ids: string[], shown: MessageRow[]): Promise<MessageRow[]> {
   const database = MessagesDatabase.getInstance();
   const found = await Promise.all(
@@ -57,41 +64,44 @@ async function findMessages(ids: string[], shown: MessageRow[]): Promise<Message
         (await database.getMessageById(id)) ?? shown.find((message) => message.id === id),
     ),
   );
-  return found.filter((message) => message !== undefined);
+  return found.filter((message) => message !== undefined && !message.deleted_at) as MessageRow[];
 }
 
-async function forward(message: MessageRow, target: ChatTarget): Promise<boolean> {
+/** Answers whether the message went to all of them. */
+async function forward(
+  message: MessageRow,
+  sender: Sender,
+  targets: ChatTarget[],
+): Promise<boolean> {
+  if (!isSenderSignedIn(sender)) return false;
   try {
-    const row = await sendAgain(message, target);
-    if (row) await useMessagesStore.getState().updateMessage(row.id, { forwarded: 1 });
-    return row !== null;
+    const file = needsFile(message) ? await openFile(message) : undefined;
+    const sends = targets.map((target) => takePlace(() => sendAgain(message, file, target)));
+    return (await Promise.all(sends)).every(Boolean);
   } catch (error) {
     logger.messaging.error('[ChatScreen] Fallo despachando reenviado:', error);
-    tellNotForwarded(target);
+    tellNotForwarded(sender);
     return false;
   }
 }
 
-/** Null when it could not be sent. */
-async function sendAgain(message: MessageRow, target: ChatTarget): Promise<MessageRow | null> {
-  const { message_type: type = 'text', file_local_path: path, text } = message;
-  const { id } = target;
-  if (!type || type === 'text') {
-    logger.messaging.log('[ChatScreen] Reenviando texto a', id);
-    return sendText(message, target);
-  }
-  if (path) {
-    logger.messaging.log('[ChatScreen] Reenviando archivo', type, 'a', id);
-    return sendFileAgain(message, path, target);
-  }
-  if (text) {
-    logger.messaging.log('[ChatScreen] Reenviando caption a', id);
-    return sendText(message, target);
-  }
-  logger.messaging.warn(
-    `[ChatScreen] No se puede reenviar mensaje tipo ${type} - archivo no disponible localmente`,
-  );
-  return tellNotForwarded(target);
+function needsFile({ message_type: type }: MessageRow): boolean {
+  return ['image', 'video', 'audio', 'document'].includes(type ?? 'text');
+}
+
+/** Answers whether it could be sent; if not, the person has been told why. */
+async function sendAgain(
+  message: MessageRow,
+  file: ForwardedFile | undefined,
+  target: ChatTarget,
+): Promise<boolean> {
+  const { message_type: type, text } = message;
+  logger.messaging.log('[ChatScreen] Reenviando', type ?? 'text', 'a', target.id);
+  const row = file
+    ? await sendFile(target, file, { caption: text || undefined })
+    : await sendText(message, target);
+  if (row) await useMessagesStore.getState().updateMessage(row.id, { forwarded: 1 });
+  return row !== null;
 }
 
 async function sendText({ text, link_preview }: MessageRow, target: ChatTarget) {
@@ -101,20 +111,25 @@ async function sendText({ text, link_preview }: MessageRow, target: ChatTarget) 
   return send(target.id, text ?? '', null, parseStoredLinkPreview(link_preview));
 }
 
-async function sendFileAgain(message: MessageRow, path: string, target: ChatTarget) {
-  const read = await desktopApi.readFileAsBase64(path);
-  if (!read.success) {
-    logger.messaging.warn('[ChatScreen] No se pudo leer el archivo:', path);
-    return tellNotForwarded(target);
-  }
-  const details = parseMessageMetadata(message.metadata) ?? {};
-  const name =
-    nonEmptyText(details.filename) ??
-    nonEmptyText(details.original_filename) ??
-    (fileNameOf(path) || 'file');
+type ForwardedFile = Parameters<typeof sendFile>[1];
+
+/** From this computer, or else from the service. Rejects when it can't be had. */
+async function openFile(message: MessageRow): Promise<ForwardedFile> {
+  const { file_local_path: localPath, metadata } = message;
+  const details = parseMessageMetadata(metadata) ?? {};
+  const givenName = nonEmptyText(details.filename) ?? nonEmptyText(details.original_filename);
+  const name = givenName ?? (fileNameOf(localPath ?? '') || 'file');
+  const here = await readFile(localPath);
+  const read =
+    here ?? (await readFile(await fetchFileOf({ ...message, file_local_path: null }, name)));
+  if (!read) throw new Error('The file is neither here nor at the service');
   const known = nonEmptyText(details.mime_type) ?? UNKNOWN_TYPE;
   const type = known === UNKNOWN_TYPE ? sentFileType(name) : known;
   const file = new Blob([base64ToBytes(read.data)], { type });
-  const caption = message.text || undefined;
-  return sendFile(target, { name, type, file, size: read.size || file.size }, { caption });
+  return { name, type, file, size: read.size || file.size };
+}
+
+async function readFile(path: string | null | undefined) {
+  const read = path ? await desktopApi.readFileAsBase64(path) : undefined;
+  return read?.success ? read : undefined;
 }

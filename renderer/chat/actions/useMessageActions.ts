@@ -10,6 +10,7 @@ import { nonEmptyText, parseMessageMetadata, saveWithDialog } from '../helpers';
 import { type TextTranslation, translateTextMessage } from '../items';
 import { languageName } from '../modals';
 import type { ChatModals } from '../screen/useChatModals';
+import { fetchFileOf } from './fetchFileOf';
 import { isFileMessage } from './selectedMessages';
 
 interface MessageActionsNeeds {
@@ -109,8 +110,9 @@ export function useMessageActions(needs: MessageActionsNeeds) {
 /** False when files are missing. A closed dialog ends it; other failures have been told already. */
 async function saveAll(files: MessageRow[], t: TFunction): Promise<boolean> {
   let isComplete = true;
-  for (const { id, file_local_path: path, metadata } of files) {
-    const name = nonEmptyText(parseMessageMetadata(metadata)?.filename) ?? id;
+  for (const message of files) {
+    const name = nonEmptyText(parseMessageMetadata(message.metadata)?.filename) ?? message.id;
+    const path = await fetchFileOf(message, name);
     const result = path
       ? await saveWithDialog(path, name, 'ChatScreen', t('chat.saveFailed'))
       : 'no-esta';

@@ -230,16 +230,16 @@ it('plays a video from this computer, and offers it again when it is not there',
     metadata: { duration: 65.9 },
   } as const;
   const bytes = { success: true, buffer: new Uint8Array(3), mimeType: 'video/mp4' };
-  let read = (_: typeof bytes) => {};
-  desktop.readMediaFile.mockReturnValueOnce(new Promise((resolve) => (read = resolve)));
+  desktop.readMediaFile.mockResolvedValue(bytes);
   await show(video);
   expect(text()).toBe('1:05video.mp4');
-  await act(async () => read(bytes));
+  // Only who wants to see it needs it in memory.
+  expect(desktop.readMediaFile).not.toHaveBeenCalled();
   await press('[aria-label="Reproducir el vídeo"]');
-  expect(find('dialog video')?.getAttribute('src')).toMatch(/^blob:/);
+  await eventually(() => expect(find('dialog video')?.getAttribute('src')).toMatch(/^blob:/));
   await page.unmount();
 
-  desktop.readMediaFile.mockResolvedValue({ success: false, notFound: true });
+  desktop.mediaFileExists.mockResolvedValue({ exists: false });
   await show(video);
   await shows('1:05video.mp4Toca para descargar');
 });

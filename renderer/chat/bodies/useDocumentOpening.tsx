@@ -1,8 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
-import { isGoneFromServer } from '../../conversations';
-import { desktopApi, hasDesktop } from '../../core/desktop';
+import { isFileHere, isGoneFromServer } from '../../conversations';
 import { logger } from '../../core/log';
 import { getFileOpener } from '../helpers';
 import type { MessageFile } from '../media';
@@ -19,7 +18,7 @@ export function useDocumentOpening(
   useEffect(() => {
     let isOver = false;
     const check = async () => {
-      if (localPath && (await isOnDisk(localPath))) return;
+      if (localPath && (await isFileHere(localPath))) return;
       const isGone = await isGoneFromServer({ file_id, file_url, group_id }, 'DocumentMessage');
       if (isGone && !isOver) change({ isUnavailable: true });
     };
@@ -65,20 +64,4 @@ export function useDocumentOpening(
     );
   }
   return { open, problem: text };
-}
-
-async function isOnDisk(path: string): Promise<boolean> {
-  if (path.startsWith('blob:') || !hasDesktop()) return false;
-  try {
-    const { exists } = await desktopApi.mediaFileExists(path);
-    if (!exists) {
-      logger.messaging.warn(
-        '[DocumentMessage] Archivo local no encontrado, verificando servidor...',
-      );
-    }
-    return exists;
-  } catch (error) {
-    logger.messaging.error('[DocumentMessage] Error verificando archivo local:', error);
-    return false;
-  }
 }

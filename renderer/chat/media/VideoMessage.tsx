@@ -11,7 +11,12 @@ import { MediaNotice } from './MediaNotice';
 import { MediaProgress } from './MediaProgress';
 import { isSameMedia } from './sameMedia';
 import { useMessageFile } from './useMessageFile';
-import { useAvailabilityCheck, usePlayableVideo, usePoster } from './useMessageVideo';
+import {
+  useAvailabilityCheck,
+  useIsVideoHere,
+  usePlayableVideo,
+  usePoster,
+} from './useMessageVideo';
 import { VideoPlayer } from './VideoPlayer';
 import './media.css';
 import './VideoMessage.css';
@@ -38,8 +43,10 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
   const fileName = nonEmptyText(metadata?.filename) ?? 'video.mp4';
   const file = useMessageFile(message, { kind: 'video', fileName, downloadUrl });
   const poster = usePoster(message);
-  const video = usePlayableVideo(message, file);
+  const isOnDisk = useIsVideoHere(file);
+  const [isWanted, setIsWanted] = useState(false);
   const [isPlaying, setIsPlaying] = useState(false);
+  const video = usePlayableVideo(message, file, isWanted);
   useAvailabilityCheck(message, file);
   const { status, progress } = file;
 
@@ -60,13 +67,17 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
   }
 
   const isUploading = status === 'uploading';
-  const playable = !isUploading && (status === 'downloaded' || isLocal) && video;
-  const isHere = playable || (Boolean(file.localPath) && video === undefined);
+  const isUnreadable = isWanted && video === null;
+  const isHere = !isUploading && (status === 'downloaded' || isLocal) && isOnDisk && !isUnreadable;
   const isOnItsWay = isUploading || (!isHere && (progress !== null || status === 'downloading'));
   const press = () => {
-    if (!isHere) return void file.download();
-    if (!playable) return;
+    if (!isHere) {
+      setIsWanted(false);
+      void file.download();
+      return;
+    }
     logger.messaging.log('Opening video player');
+    setIsWanted(true);
     setIsPlaying(true);
   };
   return (
@@ -109,7 +120,7 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
           </p>
         </div>
       )}
-      {playable && (
+      {isHere && (
         <>
           <IconButton
             label={t('chat.download')}
@@ -119,11 +130,9 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
           >
             <Save size={16} />
           </IconButton>
-          <VideoPlayer
-            visible={isPlaying}
-            videoUri={playable}
-            onClose={() => setIsPlaying(false)}
-          />
+          {video && (
+            <VideoPlayer visible={isPlaying} videoUri={video} onClose={() => setIsPlaying(false)} />
+          )}
         </>
       )}
     </div>

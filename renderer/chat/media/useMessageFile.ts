@@ -125,9 +125,15 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
     }
   };
 
-  return { ...known, progress, isSaving, change, download, save };
+  const isUnavailable = known.isUnavailable || wasLost(message);
+  return { ...known, isUnavailable, progress, isSaving, change, download, save };
 }
 
 function asTold({ file_status, file_local_path }: MessageRow): KnownFile {
   return { status: file_status, localPath: file_local_path, isUnavailable: false };
+}
+
+/** One's own whose upload ended with the window: nobody has its file. */
+function wasLost({ send_status, file_id, file_url }: MessageRow): boolean {
+  return send_status === 'failed' && !file_id && !file_url;
 }

@@ -1,6 +1,6 @@
-import { useCallback, useEffect } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
-import { fetchServerFile, isGoneFromServer, openLocalFile } from '../../conversations';
+import { fetchServerFile, isFileHere, isGoneFromServer, openLocalFile } from '../../conversations';
 import { logger } from '../../core/log';
 import { useLoadedFile } from './useLoadedFile';
 import type { MessageFile } from './useMessageFile';
@@ -29,13 +29,38 @@ export function usePoster({ thumbnail_local_path, thumbnail_url, group_id }: Mes
   return useLoadedFile(load);
 }
 
-/** Only a video on this computer can be played. Undefined while it is being read, null without one. */
-export function usePlayableVideo({ file_local_path }: MessageRow, { localPath }: MessageFile) {
+/** Only a video on this computer can be played. True until that is found out. */
+export function useIsVideoHere({ localPath, status }: MessageFile): boolean {
+  const [missing, setMissing] = useState<{ localPath: string; status: typeof status }>();
+  useEffect(() => {
+    if (!localPath) return;
+    let isOver = false;
+    void isFileHere(localPath).then((isHere) => {
+      if (!isOver) setMissing(isHere ? undefined : { localPath, status });
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [localPath, status]);
+  // A new download brings it back to where it was.
+  const isMissing = missing?.localPath === localPath && missing?.status === status;
+  return Boolean(localPath) && !isMissing;
+}
+
+/**
+ * Read once somebody wants to see it: a chat may hold dozens, of 50 MB each. Undefined while it is being
+ * read, null when it can't be.
+ */
+export function usePlayableVideo(
+  { file_local_path }: MessageRow,
+  { localPath }: MessageFile,
+  isWanted: boolean,
+) {
   // Whoever sends the video made this address, and still needs it when the view is gone.
   const lentAddress = file_local_path?.startsWith('blob:') ? file_local_path : undefined;
   const path = localPath === lentAddress ? undefined : localPath;
   const load = useCallback(async () => {
-    const local = path ? await openLocalFile(path) : null;
+    const local = path && isWanted ? await openLocalFile(path) : null;
     if (!local || local.ok) return local?.file;
     if (local.reason === 'not-found') {
       logger.messaging.warn('[VideoMessage] Video local no encontrado');
@@ -43,7 +68,7 @@ export function usePlayableVideo({ file_local_path }: MessageRow, { localPath }:
       logger.messaging.error('[VideoMessage] Error leyendo video local:', local.cause);
     }
     return null;
-  }, [path]);
+  }, [path, isWanted]);
   const video = useLoadedFile(load);
   return video ?? lentAddress ?? video;
 }

@@ -2,9 +2,11 @@ import { Check, Search, UsersRound } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GroupRow } from '../../../bridge';
+import { useMessagesStore } from '../../conversations';
 import { getLanguageByCode } from '../../core/constants';
 import { foldForSearch } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { resolveAvatarUrl } from '../../core/net';
 import { Avatar, Button, EmptyState, FailedState, Input, Spinner } from '../../core/ui';
 import {
   type Contact,
@@ -145,7 +147,11 @@ function useRecipients() {
     setHasFailed(false);
     try {
       const [contacts, groups] = await Promise.all([
-        contactsService.getContacts(),
+        contactsService.getContacts().catch((error) => {
+          const known = knownPeople();
+          if (known.length === 0) throw error;
+          return known;
+        }),
         groupsService.getUserGroupsFromDB(),
       ]);
       setRecipients([
@@ -164,6 +170,24 @@ function useRecipients() {
   useEffect(() => void load(), [load]);
 
   return { recipients, hasFailed, load };
+}
+
+/** For who has no connection: the contacts of this window, or at least the people of its chats. */
+function knownPeople(): Contact[] {
+  const { contacts } = ContactsStore.getState();
+  if (contacts.length > 0) return contacts;
+  const { conversations } = useMessagesStore.getState();
+  return conversations
+    .filter(({ is_group, is_meeting }) => !is_group && !is_meeting)
+    .map(({ user_id: id, username, display_name, avatar_url, preferred_language }) => ({
+      id,
+      odooId: id,
+      username,
+      displayName: display_name ?? undefined,
+      avatarUrl: resolveAvatarUrl(avatar_url),
+      preferredLanguage: preferred_language ?? undefined,
+      isOnline: false,
+    }));
 }
 
 function fits(name: string | undefined, search: string): boolean {

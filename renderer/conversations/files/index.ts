@@ -1,6 +1,6 @@
 export { FILE_SIZE_LIMITS, maxFilesPerPick, validateFileSize } from './fileKinds';
 export { fileService } from './fileService';
-export { type LocalFile, openLocalFile, pathForSaving } from './localFile';
+export { isFileHere, type LocalFile, openLocalFile, pathForSaving } from './localFile';
 export {
   type FileProgress,
   type PickedFile,

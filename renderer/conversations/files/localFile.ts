@@ -9,6 +9,14 @@ export type LocalFile =
   | { ok: false; reason: 'released' | 'not-on-disk' | 'not-found' }
   | { ok: false; reason: 'unreadable'; cause: unknown };
 
+/** Without reading it. Never rejects. */
+export async function isFileHere(path: string): Promise<boolean> {
+  if (path.startsWith('blob:')) return probeBlobUrl(path);
+  if (!isOnDisk(path)) return false;
+  const answer = await desktopApi.mediaFileExists(path).catch(() => undefined);
+  return answer?.exists ?? false;
+}
+
 /** Opens a file that this computer has. Never rejects. */
 export async function openLocalFile(path: string): Promise<LocalFile> {
   if (path.startsWith('blob:')) {
@@ -16,9 +24,7 @@ export async function openLocalFile(path: string): Promise<LocalFile> {
       ? { ok: true, file: path }
       : { ok: false, reason: 'released' };
   }
-  // A video that is still being prepared has a path that only names it.
-  const isOnDisk = path.startsWith('/') || /media_files|translated_audio/.test(path);
-  if (!isOnDisk || !hasDesktop()) return { ok: false, reason: 'not-on-disk' };
+  if (!isOnDisk(path)) return { ok: false, reason: 'not-on-disk' };
   try {
     const answer = await desktopApi.readMediaFile(path);
     if (answer.success) {
@@ -30,6 +36,11 @@ export async function openLocalFile(path: string): Promise<LocalFile> {
   } catch (cause) {
     return { ok: false, reason: 'unreadable', cause };
   }
+}
+
+/** A video that is still being prepared has a path that only names it. */
+function isOnDisk(path: string): boolean {
+  return hasDesktop() && (path.startsWith('/') || /media_files|translated_audio/.test(path));
 }
 
 /** Where a file can be copied from: this computer, after a download if need be. */

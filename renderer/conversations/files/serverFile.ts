@@ -1,7 +1,8 @@
 import type { MessageRow } from '../../../bridge';
 import { API_FILES_DOWNLOAD } from '../../core/constants';
 import { logger } from '../../core/log';
-import { authHeader, fetchWithTimeout, resolveMediaUrl } from '../../core/net';
+import { authHeader, fetchFile, fetchWithTimeout, resolveMediaUrl } from '../../core/net';
+import { readInPieces } from './readInPieces';
 
 export type ServerFile =
   | { ok: true; file: Blob }
@@ -22,11 +23,10 @@ export async function fetchServerFile(
   try {
     const headers = await authHeader();
     if (!headers.Authorization) return { ok: false, reason: 'signed-out', address };
-    return await fetchWithTimeout(address, { headers }, async (answer): Promise<ServerFile> => {
-      if (answer.ok) return { ok: true, file: await answer.blob() };
-      if (answer.status === 404) return { ok: false, reason: 'gone', address };
-      return { ok: false, reason: 'failed', address, cause: answer.status };
-    });
+    const answer = await fetchFile(address, { headers });
+    if (answer.ok) return { ok: true, file: await readInPieces(answer) };
+    if (answer.status === 404) return { ok: false, reason: 'gone', address };
+    return { ok: false, reason: 'failed', address, cause: answer.status };
   } catch (cause) {
     return { ok: false, reason: 'failed', address, cause };
   }

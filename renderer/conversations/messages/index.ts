@@ -1,5 +1,6 @@
 export { correctedText } from './correctedText';
 export { currentUserHelper } from './currentUser';
+export { createQueue } from './fewAtOnce';
 export { getGroupConversations, getListNews } from './groupConversations';
 export {
   directPeer,
