@@ -40,6 +40,9 @@ beforeEach(() => {
   vi.spyOn(database, 'updateMessage').mockImplementation(async (id, changes) => {
     stored.set(id, { ...(stored.get(id) as MessageRow), ...changes });
   });
+  vi.spyOn(database, 'deleteMessage').mockImplementation(async (id) => {
+    stored.delete(id);
+  });
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
   vi.spyOn(messagingSocketService, 'isConnected').mockReturnValue(true);
   vi.spyOn(messagingSocketService, 'sendMessage').mockImplementation((record) => {
@@ -117,13 +120,13 @@ it('sends nothing for nobody, and no message whose file did not get there', asyn
   await expect(sendFileMessage('bea', { file: PHOTO })).rejects.toThrow('Sin conexión');
   expect(stored.size).toBe(0);
   await expect(sendGroupFileMessage('g1', { file: PHOTO })).rejects.toThrow('Sin conexión');
-  expect([...stored.values()]).toMatchObject([{ send_status: 'failed', file_local_path: null }]);
+  expect(stored.size).toBe(0);
   currentUserHelper.reset();
   localStorage.clear();
   await expect(sendMessage('bea', { text: 'Hola' })).rejects.toThrow(
     'User ID not found. User must be logged in.',
   );
-  expect([stored.size, sent]).toEqual([1, []]);
+  expect([stored.size, sent]).toEqual([0, []]);
 });
 
 describe('once another person is signed in', () => {

@@ -84,7 +84,7 @@ export function sendFileMessage(receiverId: string, message: FileMessage): Promi
   });
 }
 
-/** The message is stored before its file is uploaded; without the file it is never sent. */
+/** The message is stored before its file is uploaded, and goes when that fails. */
 export function sendGroupFileMessage(groupId: string, message: FileMessage): Promise<MessageRow> {
   return logFailure('❌ [MessageSender] Error enviando archivo de grupo:', async () => {
     const isSameAccount = watchAccount();
@@ -105,9 +105,8 @@ export function sendGroupFileMessage(groupId: string, message: FileMessage): Pro
       handOver(withoutSender(row));
       return row;
     } catch (error) {
-      // The page lets go of the file after this.
-      const givenUp = { send_status: 'failed', file_local_path: null } as const;
-      if (isSameAccount()) await database.updateMessage(started.id, givenUp);
+      // The page lets go of the file after this, so there is nothing to try again with.
+      if (isSameAccount()) await database.deleteMessage(started.id).catch(() => {});
       throw error;
     }
   });

@@ -102,12 +102,10 @@ it('shows a group’s file once, though its message is stored before, and says w
   await first;
   expect(shown('g1')).toEqual([done]);
 
-  const failed: MessageRow = { ...early, send_status: 'failed' };
-  vi.spyOn(messagesService, 'getMessage').mockResolvedValue(failed);
   const second = send();
   upload.end(new UploadRefused('Demasiados archivos seguidos'));
   await second;
-  expect(shown('g1')).toEqual([failed]);
+  expect(shown('g1')).toEqual([]);
   expect(notice()).toBe('Demasiados archivos seguidos');
 });
 

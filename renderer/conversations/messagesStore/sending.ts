@@ -46,6 +46,11 @@ export function createSending(set: SetState, get: GetState): SendActions {
     void get().refreshConversation(row.conversation_id);
   };
 
+  const hide = ({ id, conversation_id }: MessageRow) => {
+    set(({ messages }) => ({ messages: withoutMessage(messages, id) }));
+    void get().refreshConversation(conversation_id);
+  };
+
   async function sendText(
     target: Target,
     [text, repliedToId, linkPreview, type = 'text', metadata]: TextToSend,
@@ -76,7 +81,7 @@ export function createSending(set: SetState, get: GetState): SendActions {
     const upload = createUpload(target, file, caption);
     const bubbleId = preparationBubbleId ?? upload.bubble.id;
     if (!preparationBubbleId) add(upload);
-    let earlyId: string | undefined;
+    let early: MessageRow | undefined;
     const message: Parameters<typeof messagesService.sendFileMessage>[1] = {
       file,
       caption,
@@ -86,7 +91,7 @@ export function createSending(set: SetState, get: GetState): SendActions {
         onProgress?.(progress);
       },
       onStored(row) {
-        earlyId = row.id;
+        early = row;
         change(bubbleId, ({ bubble }) => ({ bubble, messageId: row.id }));
       },
     };
@@ -100,10 +105,9 @@ export function createSending(set: SetState, get: GetState): SendActions {
       return row;
     } catch (error) {
       logger.messaging.error('Error enviando archivo:', error);
-      const givenUp = earlyId && (await messagesService.getMessage(earlyId));
       drop(bubbleId);
       if (isSameAccount()) {
-        if (givenUp) show(givenUp);
+        if (early) hide(early);
         set({ error: 'Error al enviar archivo' });
         tellSendFailure(error, 'file');
       }
