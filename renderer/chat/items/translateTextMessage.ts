@@ -25,10 +25,11 @@ export async function translateTextMessage(
     logger.messaging.log('[Traducir] El mensaje ya está en ese idioma');
     return { ok: false, motivo: 'mismoIdioma' };
   }
-  const texto = await translationService.translateText(row.text, source, targetLanguage);
-  if (texto) return { ok: true, texto };
+  const translation = await translationService.translate(row.text, source, targetLanguage);
+  if (translation.ok) return { ok: true, texto: translation.text };
   const isOnline = navigator.onLine && callSocketService.isConnected();
   if (!isOnline) return { ok: false, motivo: 'sinConexion' };
+  if (translation.reason === 'failed') return { ok: false, motivo: 'fallo' };
   return { ok: false, motivo: 'parNoSoportado', origen: source, destino: targetLanguage };
 }
 

@@ -97,7 +97,8 @@ it('tells of each action whether it succeeded', async () => {
 });
 
 it('translates a message once and keeps the translation', async () => {
-  const translate = vi.spyOn(translationService, 'translateText').mockResolvedValue('Hello');
+  const translate = vi.spyOn(translationService, 'translate');
+  translate.mockResolvedValue({ ok: true, text: 'Hello' });
   const storeTranslation = vi.fn(async () => {});
   useMessagesStore.setState({
     storeTranslation,
@@ -110,9 +111,14 @@ it('translates a message once and keeps the translation', async () => {
   expect(await adapter.translate(empty, 'en')).toEqual({ ok: false, reason: 'fallo' });
   expect(await adapter.translate(message, 'en')).toEqual({ ok: true });
   expect(storeTranslation.mock.calls).toEqual([[message.raw, { text: 'Hello', language: 'en' }]]);
-  translate.mockResolvedValue(null);
   const isConnected = vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
-  expect(await adapter.translate(message, 'eu')).toEqual({ ok: false, reason: 'parNoSoportado' });
+  for (const [reason, told] of [
+    ['failed', 'fallo'],
+    ['unsupported', 'parNoSoportado'],
+  ] as const) {
+    translate.mockResolvedValue({ ok: false, reason });
+    expect(await adapter.translate(message, 'eu')).toEqual({ ok: false, reason: told });
+  }
   isConnected.mockReturnValue(false);
   expect(await adapter.translate(message, 'eu')).toEqual({ ok: false, reason: 'sinConexion' });
 });

@@ -47,13 +47,19 @@ it('asks nobody for what needs no translation, or can have none', async () => {
 });
 
 it.each([
-  ['a refusal', { status: 400 }],
-  ['no translation', { body: { translations: { fr: 'Bonjour' } } }],
-  ['the engine’s own complaint', { body: { translations: { en: ' [ERROR] no engine' } } }],
-  ['no answer', 'no answer'],
-] as const)('leaves a text as it is after %s', async (_name, reply) => {
+  ['a refusal', { status: 400 }, 'unsupported'],
+  ['no translation', { body: { translations: { fr: 'Bonjour' } } }, 'unsupported'],
+  [
+    'the engine’s own complaint',
+    { body: { translations: { en: ' [ERROR] no engine' } } },
+    'unsupported',
+  ],
+  ['a failure of the service', { status: 500 }, 'failed'],
+  ['no answer', 'no answer', 'failed'],
+] as const)('leaves a text as it is after %s', async (_name, reply, reason) => {
   service.replies[CALL] = reply;
   expect(await translationService.translateText('Hola', 'es', 'en')).toBeNull();
+  expect(await translationService.translate('Hola', 'es', 'en')).toEqual({ ok: false, reason });
 });
 
 describe('while the engine is busy', () => {

@@ -14,7 +14,15 @@ export interface TextToTranslate {
   targetLanguage: string;
 }
 
-/** Translates texts between languages given by their codes. Never rejects: what fails is null. */
+export type Translation =
+  | { ok: true; text: string }
+  /** "unsupported": the engine can't do it between these languages, and trying again won't help. */
+  | { ok: false; reason: 'failed' | 'unsupported' };
+
+const FAILED = { ok: false, reason: 'failed' } as const;
+const UNSUPPORTED = { ok: false, reason: 'unsupported' } as const;
+
+/** Translates texts between languages given by their codes. Never rejects. */
 export class TranslationService {
   private static readonly instance = new TranslationService();
 
@@ -22,15 +30,21 @@ export class TranslationService {
     return TranslationService.instance;
   }
 
+  /** Null for what fails, whatever the reason. */
   async translateText(text: string, source: string, target: string): Promise<string | null> {
+    const translation = await this.translate(text, source, target);
+    return translation.ok ? translation.text : null;
+  }
+
+  async translate(text: string, source: string, target: string): Promise<Translation> {
     if (source === target) {
       logger.messaging.log('[TranslationService] Idiomas iguales, no se traduce');
-      return text;
+      return { ok: true, text };
     }
     const complaint = whatIsMissing(text, source, target, this.getAuthToken());
     if (complaint) {
       logger.messaging.warn(`[TranslationService] ${complaint}`);
-      return null;
+      return FAILED;
     }
     const body = { text: text.trim(), source_language: source, target_languages: target };
     const request = { method: 'POST', body, timeoutMs: TIMEOUT } as const;
@@ -46,7 +60,7 @@ export class TranslationService {
       } else {
         logger.messaging.error('[TranslationService] Error traduciendo:', error);
       }
-      return null;
+      return FAILED;
     }
   }
 
@@ -86,25 +100,25 @@ async function readTranslation(
   answer: Response,
   source: string,
   target: string,
-): Promise<string | null> {
+): Promise<Translation> {
   if (!answer.ok) {
     const refusal = await answer.text();
     logger.messaging.error(`[TranslationService] Error del servidor (${answer.status}):`, refusal);
-    return null;
+    return answer.status === 400 ? UNSUPPORTED : FAILED;
   }
   const { translations } = asRecord(await answer.json());
   const translation = asRecord(translations)[target];
   if (typeof translation !== 'string' || !translation) {
     logger.messaging.warn('[TranslationService] No se encontró traducción en la respuesta');
-    return null;
+    return UNSUPPORTED;
   }
   if (isFailedTranslation(translation)) {
     logger.messaging.warn(
       `[TranslationService] El motor no pudo traducir ${source}→${target}:`,
       translation,
     );
-    return null;
+    return UNSUPPORTED;
   }
   logger.messaging.log('[TranslationService] ✅ Traducción exitosa');
-  return translation;
+  return { ok: true, text: translation };
 }

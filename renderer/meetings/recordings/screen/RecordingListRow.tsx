@@ -52,6 +52,8 @@ export function RecordingListRow(props: RecordingListRowProps) {
   const [isEditing, setEditing] = useState(false);
   const percent = Math.round(uploadFraction(recording) * 100);
   const hasFailed = estado === 'fallida';
+  // An upload that was stopped goes on only when somebody wants it to.
+  const shownState = estado === 'subiendo' && !isUploading ? 'pausada' : estado;
   const isOrderable = !isAudioGone || trabajoId !== undefined;
   const mayOrder =
     isOrderable && canOrderRecording(recording) && (!hasFailed || isRetryableFailure(recording));
@@ -81,7 +83,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
         <p className="recording-row-about">
           <span>{recordingTimeLine(recording, t, i18n.language)}</span>
           {!(isAudioGone && estado === 'guardada') && (
-            <StateWords tone={TONES[estado]}>{t(`actas.list.states.${estado}`)}</StateWords>
+            <StateWords tone={TONES[shownState]}>{t(`actas.list.states.${shownState}`)}</StateWords>
           )}
         </p>
         {nota && !isEditing && (
