@@ -33,7 +33,11 @@ it('brings two people together by a link, from the first press to the end for ev
   const { call, meetings } = ana.texts;
   await openMeetings(ana);
   await ana.press(ana.main, meetings.actions.meetNow);
-  await ana.press(ana.main, call.hangUp);
+  const begun = await ana.window('meetingWindow');
+  const firstEnd = begun.waitForEvent('close');
+  await ana.press(begun, call.hangUp).catch(() => {});
+  await firstEnd;
+  await openMeeting(ana, meetings.actions.meetNowTitle);
   const link = await ana.main.getByText(/\/j\/\d{9}$/).textContent();
 
   const bensRoom = await joinByCode(ben, link ?? '');

@@ -46,6 +46,7 @@ beforeEach(() => {
 afterEach(async () => {
   await screen?.unmount();
   forgetMeetingsStore();
+  vi.unstubAllGlobals();
   vi.restoreAllMocks();
   vi.clearAllMocks();
 });
@@ -104,6 +105,30 @@ it('moves and stretches a meeting with the keys, and takes back what was refused
   expect(service.updateMeeting).toHaveBeenLastCalledWith('Equipo', stretched);
   await press(false, 'De otra');
   expect(service.updateMeeting).toHaveBeenCalledTimes(2);
+});
+
+it('begins a meeting in a window of its own, and no second one beside it', async () => {
+  const meetingWindow = {
+    isOpen: vi.fn(async () => false),
+    focus: vi.fn(async () => ({ success: true })),
+    open: vi.fn(async () => ({ success: true })),
+  };
+  vi.stubGlobal('desktopApi', { meetingWindow });
+  const tokens = [{ token: 't', language: 'es', urlRtcBase: 'wss://rooms.example' }];
+  const join = { meetingId: 'm1', tokens, activeParticipants: [] };
+  const createInstantMeeting = vi.fn(async () => ({ meeting: { id: 'm1' }, join }) as never);
+  MeetingsStore.setState({ createInstantMeeting });
+  await open();
+  await screen.press(words.actions.meetNow);
+  expect(meetingWindow.open).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ meetingId: 'm1' }),
+  );
+  expect(screen.text()).toContain(words.actions.meetNow);
+
+  meetingWindow.isOpen.mockResolvedValue(true);
+  await screen.press(words.actions.meetNow);
+  expect(meetingWindow.focus).toHaveBeenCalledOnce();
+  expect(createInstantMeeting).toHaveBeenCalledOnce();
 });
 
 it('shows three meetings of a whole day, and the others on demand', async () => {

@@ -1,14 +1,15 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
+import { logger } from '../../core/log';
 import type { MeetingJoin } from '../../core/meetings';
 import { useProfileLanguageOr } from '../../core/session';
 import { useIsShown } from '../../core/ui';
 import { buildRoomSession, type RoomSession } from '../../rooms';
-import type { MeetingRoomEntry } from '../room';
+import { type MeetingRoomEntry, openMeetingWindow, showRunningMeeting } from '../room';
 import { MeetingsStore } from '../store';
 
-/** Begins a meeting at once and leads into its room. */
+/** Begins a meeting at once and opens its window; without one the room takes the main window. */
 export function useMeetNow(onFailure: (text: string) => void) {
   const { t } = useTranslation();
   const navigate = useNavigate();
@@ -21,19 +22,31 @@ export function useMeetNow(onFailure: (text: string) => void) {
     if (isUnderWay.current) return;
     isUnderWay.current = true;
     setIsStarting(true);
+    try {
+      if (!(await showRunningMeeting())) await begin();
+    } catch (error) {
+      logger.general.error('[Reunión] No se pudo abrir la ventana:', error);
+      onFailure(t('meetings.errors.createFailed'));
+    } finally {
+      isUnderWay.current = false;
+      setIsStarting(false);
+    }
+  }
+
+  async function begin(): Promise<void> {
     const languages = { spokenLanguage: language, listenLanguage: language };
     const title = t('meetings.actions.meetNowTitle');
     const started = await MeetingsStore.getState().createInstantMeeting(title, languages);
-    isUnderWay.current = false;
     // Who has gone elsewhere finds the meeting in the list.
     if (!isShown()) return;
-    setIsStarting(false);
     if (!started) return onFailure(t('meetings.errors.createFailed'));
-    const path = `/meetings/${encodeURIComponent(started.meeting.id)}`;
+    const { id: meetingId } = started.meeting;
+    const path = `/meetings/${encodeURIComponent(meetingId)}`;
     const session = openRoom(started.join, language);
     if (!session) return navigate(path);
-    const state: MeetingRoomEntry = { session, ...languages };
-    navigate(`${path}/room`, { state });
+    const room: MeetingRoomEntry = { session, ...languages };
+    const isOpened = await openMeetingWindow({ meetingId, ...room });
+    if (!isOpened && isShown()) navigate(`${path}/room`, { state: room });
   }
 
   return { meetNow, isStarting };

@@ -1,11 +1,10 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
-import { desktopApi, hasDesktop } from '../../core/desktop';
 import type { MeetingRecord } from '../../core/meetings';
 import { useIsShown } from '../../core/ui';
 import { MeetingSource, useLatest } from '../../rooms';
-import type { MeetingRoomEntry } from '../room';
+import { type MeetingRoomEntry, openMeetingWindow, showRunningMeeting } from '../room';
 import { isMeetingOver } from '../store';
 import { joinErrorText } from './joinErrorText';
 import type { MeetingEntry } from './useTrialJoin';
@@ -47,11 +46,7 @@ export function useMeetingEntrance(
   }
 
   async function joinAndOpen(choices: Choices): Promise<void> {
-    // One meeting at a time: the one that runs goes on.
-    if (hasDesktop() && (await desktopApi.meetingWindow.isOpen())) {
-      await desktopApi.meetingWindow.focus();
-      return navigate('/meetings');
-    }
+    if (await showRunningMeeting()) return navigate('/meetings');
     const { spokenLanguage } = choices;
     const session = await MeetingSource({
       meetingId: meeting.id,
@@ -70,9 +65,7 @@ export function useMeetingEntrance(
       session,
       listenLanguage: spokenLanguage,
     };
-    const isOpened =
-      hasDesktop() &&
-      (await desktopApi.meetingWindow.open({ meetingId: meeting.id, ...room })).success;
+    const isOpened = await openMeetingWindow({ meetingId: meeting.id, ...room });
     if (!isShown()) return;
     if (isOpened) navigate('/meetings');
     else navigate(`/meetings/${encodeURIComponent(meeting.id)}/room`, { state: room });

@@ -1,2 +1,3 @@
 export { MeetingRoomScreen } from './MeetingRoomScreen';
+export { openMeetingWindow, showRunningMeeting } from './meetingWindow';
 export type { MeetingRoomEntry, MeetingWindowEntry } from './roomEntry';
