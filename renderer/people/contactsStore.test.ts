@@ -114,6 +114,50 @@ describe('blocking', () => {
   });
 });
 
+describe('what people change', () => {
+  const heard = (source: object, event: string, payload?: unknown) =>
+    Reflect.get(source, 'bus').emit(event, payload);
+  const contactWith = (profile: object) => ({
+    body: { data: [{ id: 'row-bea', user: { id: 'bea', username: 'bea', ...profile } }] },
+  });
+  let release = () => {};
+
+  beforeEach(() => {
+    release = state().setupSocketListeners();
+  });
+  afterEach(() => release());
+
+  it('while the line is down is read with the next connection, without a word on the screen', async () => {
+    service.replies['GET /contacts'] = contactWith({ preferred_language: 'fr' });
+    await state().loadContacts();
+    service.replies['GET /contacts'] = contactWith({ preferred_language: 'en' });
+    service.replies['GET /blocks'] = { body: { blocked: [{ user_id: 'carl' }] } };
+    const isLoading = vi.fn();
+    const stopWatching = ContactsStore.subscribe((now) => now.isLoading && isLoading());
+    heard(callSocketService, 'connect');
+    await vi.waitFor(() => expect(state().contacts[0]?.preferredLanguage).toBe('en'));
+    await vi.waitFor(() => expect(state().bloqueados).toEqual(new Set(['carl'])));
+
+    // A service that refuses takes nobody away.
+    service.replies['GET /contacts'] = { status: 503 };
+    heard(callSocketService, 'connect');
+    await vi.waitFor(() => expect(service.count('GET /contacts')).toBe(3));
+    expect(state()).toMatchObject({ contacts: [{ odooId: 'bea' }], error: null });
+    expect(isLoading).not.toHaveBeenCalled();
+    stopWatching();
+  });
+
+  it('takes a picture away only when it is told so', async () => {
+    service.replies['GET /contacts'] = contactWith({ profile_picture_url: '/bea.jpg' });
+    await state().loadContacts();
+    const picture = () => state().contacts[0]?.avatarUrl;
+    state().updateContactProfile({ user_id: 'bea', username: 'bea2' });
+    expect(picture()).toMatch(/bea\.jpg$/);
+    state().updateContactProfile({ user_id: 'bea', profile_picture_url: null });
+    expect(picture()).toBeUndefined();
+  });
+});
+
 describe('who is online', () => {
   const [bea, carl] = ['bea', 'carl'].map(
     (id): Contact => ({ id: `row-${id}`, odooId: id, username: id, isOnline: false }),

@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { create } from 'zustand';
 import { refCountedSubscription } from '../core/helpers';
 import { logger } from '../core/log';
-import { asRecord, readText, resolveAvatarUrl } from '../core/net';
+import { asRecord, avatarAfter, readText, resolveAvatarUrl } from '../core/net';
 import { currentAccountId, sameAccount } from '../core/session';
 import {
   addListeners,
@@ -140,6 +140,8 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
       if (!isSameAccount()) return true;
       const { contacts } = get();
       if (!contacts.some(({ id }) => id === contact.id)) set({ contacts: [...contacts, contact] });
+      // Only of those whom the person knows does the service tell that they are there.
+      callSocketService.requestOnlineUsers();
       markFoundAsContact(userId);
       return true;
     } catch (error) {
@@ -181,7 +183,7 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
   },
 
   updateContactProfile(change) {
-    const { user_id: userId } = change;
+    const { user_id: userId, profile_picture_url: picture } = change;
     if (!userId) return;
     changeContacts((contact) => {
       if (!isOf(contact, userId)) return contact;
@@ -190,7 +192,8 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
         username: change.username ?? contact.username,
         displayName: change.display_name ?? contact.displayName,
         preferredLanguage: change.preferred_language ?? contact.preferredLanguage,
-        avatarUrl: resolveAvatarUrl(change.profile_picture_url) ?? contact.avatarUrl,
+        avatarUrl:
+          avatarAfter(picture && resolveAvatarUrl(picture), contact.avatarUrl) ?? undefined,
       };
     });
   },
@@ -225,6 +228,21 @@ async function readContacts(): Promise<void> {
   }
 }
 
+/** Nobody repeats what people changed while the line was down. */
+async function readAgain(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const { recargarBloqueados, loadFrequentContacts, frequentContacts } = get();
+  void recargarBloqueados();
+  if (frequentContacts.length > 0) void loadFrequentContacts();
+  contactsService.invalidateCache();
+  try {
+    const contacts = await contactsService.getContacts();
+    if (isSameAccount()) set({ contacts: applyOnlineOverlay(contacts, get().presenciaEnLinea) });
+  } catch (error) {
+    logger.contacts.warn('👤 [ContactsStore] Los contactos se quedan como estaban:', error);
+  }
+}
+
 async function changeBlock(userId: string, isIn: boolean): Promise<boolean> {
   if (!userId) return false;
   const isSameAccount = watchAccount();
@@ -250,6 +268,7 @@ function contactsPresenceSetup(): () => void {
   };
   const removers = [
     addListeners<CallEvents>(callSocketService, {
+      connect: readAgain,
       online_users_list: takeOnlineUsers,
       user_status_changed: takeUserStatus,
       user_blocked: setBlocked(true),

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand';
 import type { GroupMemberRow } from '../../bridge';
 import { logger } from '../core/log';
-import { asList, resolveAvatarUrl } from '../core/net';
+import { asList, avatarAfter, resolveAvatarUrl } from '../core/net';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../core/sockets';
 import { GroupsDB, watchAccount } from '../store';
 import { withGroup, withGroupCall, withoutGroup, withoutMember } from './groupChanges';
@@ -117,7 +117,8 @@ export function listenToGroups(ownId: string, store: Store): () => void {
       const { user_id, username = '', display_name = null, preferred_language } = event;
       logger.messaging.log('👥 [GroupsStore] user_profile_updated', user_id);
       if (!user_id) return;
-      const avatarUrl = resolveAvatarUrl(event.profile_picture_url);
+      const { profile_picture_url: picture } = event;
+      const avatarUrl = picture && resolveAvatarUrl(picture);
       try {
         await groupsDB().updateMemberProfile(
           user_id,
@@ -132,7 +133,7 @@ export function listenToGroups(ownId: string, store: Store): () => void {
             ...member,
             username,
             display_name,
-            avatar_url: avatarUrl ?? member.avatar_url,
+            avatar_url: avatarAfter(avatarUrl, member.avatar_url),
             preferred_language: preferred_language || member.preferred_language,
           };
         });

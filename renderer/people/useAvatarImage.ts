@@ -1,6 +1,6 @@
-import { useState } from 'react';
 import { logger, urlTemplate } from '../core/log';
 import { resolveAvatarUrl } from '../core/net';
+import { usePictureLoss } from '../core/ui';
 
 /**
  * The address of somebody's picture, until the picture fails to load: then the caller, which says so
@@ -8,14 +8,12 @@ import { resolveAvatarUrl } from '../core/net';
  */
 export function useAvatarImage(address: string | null | undefined) {
   const resolved = resolveAvatarUrl(address);
-  const [picture, setPicture] = useState({ address: resolved, isLost: false });
-  // Another picture gets its own try.
-  if (picture.address !== resolved) setPicture({ address: resolved, isLost: false });
+  const [isLost, lose] = usePictureLoss(resolved);
   return {
-    url: picture.isLost ? undefined : resolved,
+    url: isLost ? undefined : resolved,
     alPerderse() {
       logger.network.warn('[avatar] No se pudo cargar la imagen:', urlTemplate(resolved ?? ''));
-      setPicture({ address: resolved, isLost: true });
+      lose();
     },
   };
 }

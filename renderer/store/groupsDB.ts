@@ -259,7 +259,10 @@ export class GroupsDB {
     }
   }
 
-  /** Somebody changed their profile: it changes in all groups. What is not given stays as it is. */
+  /**
+   * Somebody changed their profile: it changes in all groups. What is not given stays as it is; null takes the
+   * picture away.
+   */
   async updateMemberProfile(
     userId: string,
     username: string,
@@ -268,22 +271,24 @@ export class GroupsDB {
     preferredLanguage?: string | null,
   ): Promise<void> {
     const db = accountDatabase();
-    const name = [username, displayName ?? null];
+    const told = [username, displayName ?? null, Number(avatarUrl === null), avatarUrl || null];
     await attempt('Error actualizando el perfil en group_members', () =>
       db.run(
         `UPDATE group_members
-        SET username = ?, display_name = ?, avatar_url = COALESCE(?, avatar_url)
+        SET username = ?, display_name = ?,
+          avatar_url = iif(?, NULL, COALESCE(?, avatar_url))
         WHERE user_id = ?`,
-        [...name, avatarUrl || null, userId],
+        [...told, userId],
       ),
     );
     await attempt('Error actualizando el perfil en group_members_cache', () =>
       db.run(
         `UPDATE group_members_cache
-        SET username = ?, display_name = ?, avatar_url = COALESCE(?, avatar_url),
+        SET username = ?, display_name = ?,
+          avatar_url = iif(?, NULL, COALESCE(?, avatar_url)),
           preferred_language = COALESCE(?, preferred_language)
         WHERE user_id = ?`,
-        [...name, avatarUrl || null, preferredLanguage || null, userId],
+        [...told, preferredLanguage || null, userId],
       ),
     );
     logger.messaging.log('[GroupsDB] Perfil actualizado en las dos tablas:', userId);

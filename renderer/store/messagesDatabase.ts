@@ -428,7 +428,7 @@ export class MessagesDatabase {
     );
   }
 
-  /** Somebody changed their profile. */
+  /** Somebody changed their profile. What is not given stays as it is; null takes the picture away. */
   async updateUserProfile(
     userId: string,
     username: string,
@@ -439,10 +439,17 @@ export class MessagesDatabase {
     await attempt('Error updating user profile', () =>
       desktopApi.db.run(
         `UPDATE conversations SET username = ?, display_name = ?,
-          avatar_url = COALESCE(?, avatar_url),
+          avatar_url = iif(?, NULL, COALESCE(?, avatar_url)),
           preferred_language = COALESCE(?, preferred_language)
         WHERE user_id = ? AND is_group = 0`,
-        [username, displayName ?? null, avatarUrl || null, preferredLanguage || null, userId],
+        [
+          username,
+          displayName ?? null,
+          Number(avatarUrl === null),
+          avatarUrl || null,
+          preferredLanguage || null,
+          userId,
+        ],
       ),
     );
   }

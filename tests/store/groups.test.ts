@@ -134,6 +134,9 @@ describe('members', () => {
       ...told,
       preferred_language: 'fr',
     });
+    await groups.updateMemberProfile('bea', 'beatriz', 'Beatriz', null);
+    expect(await groups.getGroupMembers('g1')).toMatchObject([{ avatar_url: null }]);
+    expect(await groups.getCachedMember('g1', 'bea')).toMatchObject({ avatar_url: null });
 
     await addMember('bea');
     expect(await groups.getGroupMembers('g1')).toMatchObject([

@@ -284,6 +284,8 @@ describe('a conversation', () => {
       avatar_url: 'new.jpg',
       preferred_language: 'fr',
     });
+    await messages.updateUserProfile('bea', 'beatriz', 'Beatriz', null);
+    expect(await profile()).toMatchObject({ avatar_url: null, preferred_language: 'fr' });
   });
 
   it('is found by its name and by what was written, to the letter', async () => {

@@ -47,23 +47,34 @@ export function PrivacyCard() {
   );
 }
 
-/** Shows each change at once, and takes it back when the service refuses. Undefined: not known. */
+/** Shows each change at once, and in the end what the service says. Undefined: not known. */
 function useHiddenMode(): [boolean | undefined, (hidden: boolean) => Promise<void>] {
   const [isHidden, setIsHidden] = useState<boolean>();
-  const latestPress = useRef(0);
+  const wanted = useRef<boolean>(undefined);
+  const isSaving = useRef(false);
 
   useEffect(() => {
     blocksService.estoyOculto().then((answer) => {
-      if (latestPress.current === 0) setIsHidden(answer);
+      if (wanted.current === undefined) setIsHidden(answer);
     });
   }, []);
 
   async function change(hidden: boolean): Promise<void> {
-    latestPress.current += 1;
-    const thisPress = latestPress.current;
+    wanted.current = hidden;
     setIsHidden(hidden);
-    const answer = await blocksService.ponerOculto(hidden);
-    if (thisPress === latestPress.current) setIsHidden(answer ?? isHidden);
+    // Two requests at once could reach the service in the other order.
+    if (isSaving.current) return;
+    isSaving.current = true;
+    let asked: boolean;
+    let answer = isHidden;
+    do {
+      asked = wanted.current;
+      // The service may have taken a change whose answer got lost.
+      answer =
+        (await blocksService.ponerOculto(asked)) ?? (await blocksService.estoyOculto()) ?? answer;
+    } while (asked !== wanted.current);
+    isSaving.current = false;
+    setIsHidden(answer);
   }
 
   return [isHidden, change];

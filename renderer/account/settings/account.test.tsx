@@ -94,18 +94,20 @@ describe('the original voice', () => {
 describe('hiding from searches', () => {
   const name = spanish.bloqueos.hiddenTitle;
 
-  it('shows the answer to the latest press only, and takes back what was refused', async () => {
+  it('ends with what the service says, however often it is pressed', async () => {
     service.replies['GET /me/privacy'] = { body: { hidden: false } };
     await open();
     const answers: ((reply: Reply) => void)[] = [];
     service.replies['PATCH /me/privacy'] = () => new Promise((resolve) => answers.push(resolve));
     await press(name);
     await press(name);
-    await press(name);
-    await act(async () => answers[0]?.({ body: { hidden: false } }));
-    expect(find(name).checked).toBe(true);
-    await act(async () => answers[2]?.({ status: 500 }));
+    expect(answers).toHaveLength(1);
+    await act(async () => answers[0]?.({ body: { hidden: true } }));
     expect(find(name).checked).toBe(false);
+    // The service has taken the first press, and refuses the second.
+    service.replies['GET /me/privacy'] = { body: { hidden: true } };
+    await act(async () => answers[1]?.({ status: 500 }));
+    expect(find(name).checked).toBe(true);
   });
 
   it('can not be changed while nobody knows how it is', async () => {

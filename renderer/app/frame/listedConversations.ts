@@ -40,7 +40,8 @@ export function completeConversations(
       isOnline: isConversationOnline(row, overlay) || Boolean(contact?.isOnline),
       // The stored name stands until the contacts are there, and wherever they don't know the person.
       display_name: contact?.displayName || contact?.username || conversationName(row),
-      avatar_url: contact?.avatarUrl || row.avatar_url || row.avatar,
+      // Whoever took their picture away has none, whatever was stored with their messages.
+      avatar_url: contact ? contact.avatarUrl : row.avatar_url || row.avatar,
       preferred_language: contact?.preferredLanguage,
     };
   });

@@ -36,6 +36,11 @@ export function resolveAvatarUrl(reference: unknown): string | undefined {
   return isTrustedHost(address) ? address : undefined;
 }
 
+/** The address of a picture after news of its person: null takes it away, an absent one says nothing. */
+export function avatarAfter<Kept>(told: string | null | undefined, kept: Kept) {
+  return told === null ? null : told || kept;
+}
+
 /** An address that the page may load a picture, sound or video from. */
 export function resolveMediaUrl(reference: unknown): string | undefined {
   const address = toText(reference);

@@ -1,4 +1,5 @@
 export {
+  avatarAfter,
   isTrustedHost,
   resolveAvatarUrl,
   resolveFileUrl,

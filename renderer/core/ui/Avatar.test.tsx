@@ -1,5 +1,6 @@
 import { act, useState } from 'react';
 import { expect, it, vi } from 'vitest';
+import { callSocketService } from '../sockets';
 import { render } from '../testing/render';
 import { Avatar } from '.';
 
@@ -34,6 +35,12 @@ it('shows the initials when the picture fails, until there is another one', asyn
   expect(warned.mock.calls.flat().join()).not.toContain('secret-name');
 
   await act(async () => setSource('https://api.invalid/b.png'));
+  expect(picture()?.src).toBe('https://api.invalid/b.png');
+
+  await act(async () => picture()?.dispatchEvent(new Event('error')));
+  expect(picture()).toBeNull();
+  // The service may only have been away.
+  await act(async () => Reflect.get(callSocketService, 'bus').emit('connect', undefined));
   expect(picture()?.src).toBe('https://api.invalid/b.png');
   await unmount();
   warned.mockRestore();

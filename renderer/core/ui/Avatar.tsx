@@ -1,8 +1,9 @@
 import { Phone } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { logger, urlTemplate } from '../log';
 import { usableAvatarUrl } from '../net';
 import { classNames } from './classNames';
+import { usePictureLoss } from './usePictureLoss';
 import './Avatar.css';
 
 /** In pixels. */
@@ -43,8 +44,6 @@ export function Avatar({
       style={{ width: diameter, height: diameter, fontSize: initials, ...style }}
     >
       <Face
-        // Another picture gets its own try.
-        key={src}
         address={usableAvatarUrl(src)}
         name={alt ?? fallback ?? ''}
         initials={isTelephone(fallback) ? <Phone size={initials + 4} /> : initialsOf(fallback)}
@@ -61,8 +60,8 @@ export function Avatar({
 
 function Face(props: { address: string | undefined; name: string; initials: ReactNode }) {
   const { address, name, initials } = props;
-  const [hasFailed, setHasFailed] = useState(false);
-  if (!address || hasFailed) {
+  const [isLost, lose] = usePictureLoss(address);
+  if (!address || isLost) {
     return (
       <span className="avatar-face" {...(name ? { role: 'img', 'aria-label': name } : {})}>
         {initials}
@@ -71,7 +70,7 @@ function Face(props: { address: string | undefined; name: string; initials: Reac
   }
   const showInitials = () => {
     logger.network.warn('[Avatar] No se pudo cargar la imagen:', urlTemplate(address));
-    setHasFailed(true);
+    lose();
   };
   return (
     <img

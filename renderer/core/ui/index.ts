@@ -49,6 +49,7 @@ export { translateOr } from './translateOr';
 export { useFirstPress } from './useFirstPress';
 export { useFocusReturn } from './useFocusReturn';
 export { useIsShown } from './useIsShown';
+export { usePictureLoss } from './usePictureLoss';
 export {
   type VoiceGender,
   VoiceGenderPicker,

@@ -1,4 +1,5 @@
 import { logger } from '../../../core/log';
+import { avatarAfter } from '../../../core/net';
 import type { MessagingEvents } from '../../../core/sockets';
 import { MessagesDatabase } from '../../../store';
 import { messagesService } from '../../messages';
@@ -55,7 +56,7 @@ export async function profileUpdated(
             ...conversation,
             username,
             display_name,
-            avatar_url: avatarUrl || conversation.avatar_url,
+            avatar_url: avatarAfter(avatarUrl, conversation.avatar_url),
             preferred_language: language || conversation.preferred_language,
           },
     ),

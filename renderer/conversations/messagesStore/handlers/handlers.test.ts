@@ -313,4 +313,10 @@ it('shows somebody’s new name in their chat only', async () => {
     group,
   ]);
   expect(updateUserProfile).toHaveBeenCalledOnce();
+  await hear('user_profile_updated', {
+    user_id: 'bea',
+    username: 'bea2',
+    profile_picture_url: null,
+  });
+  expect(state().conversations[0]?.avatar_url).toBeNull();
 });
