@@ -57,6 +57,7 @@ const shell = await createDesktopShell({
     !IS_PACKAGED && env.NODE_ENV === 'development' ? 'http://localhost:5173' : undefined,
   devToolsPort: IS_PACKAGED ? undefined : Number(env.TAVIO_DEVTOOLS_PORT) || undefined,
   updateKey: builtSettings.updateKey,
+  fetch: async (address) => (await import('./outside')).fetch(address),
   trustedKey: IS_PACKAGED ? undefined : localServiceKey(),
   onCantStart(error) {
     sayWhy(error);

@@ -87,7 +87,7 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
       const range = wholeRange(offset, length, (await stat(path)).size);
       if (range.length === 0) return { success: false, error: 'nada que mandar en ese rango' };
 
-      const { sendUpload } = await import('./sendUpload');
+      const { sendUpload } = await import('./outside');
       const memory = range.length > LONGEST_HELD_BYTES ? null : takeMemory(range.length);
       const { statusCode, body } = await sendUpload(address, {
         method,

@@ -7,7 +7,7 @@ import { createCapture } from './capture';
 import { addToMenu, createDesktopServices, type DesktopServices } from './desktop';
 import type { AppPaths, DesktopShell, KeyStore } from './desktopShell';
 import { createEngine, findEngine } from './engine';
-import { createUpdateClient } from './updates';
+import { createUpdateClient, type Fetch } from './updates';
 import { createWindowSystem, type WindowSystem } from './x11';
 
 export type { AppPaths, DesktopShell } from './desktopShell';
@@ -25,6 +25,8 @@ export interface ShellOptions {
   devToolsPort?: number;
   /** Base64 of the public key whose owner signs the releases. */
   updateKey: string;
+  /** The way to the releases. */
+  fetch: Fetch;
   /** SHA-256 in base64 of the public key of a service on this computer. */
   trustedKey?: string;
   /** The first window can't open, for a reason in words. */
@@ -137,6 +139,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
       program: paths.executable,
       version: settings.version,
       publicKey: options.updateKey,
+      fetch: options.fetch,
       onBeforeQuit: app.onBeforeQuit,
       quit: app.quit,
       startAgain: () => startAfterExit(paths.executable),

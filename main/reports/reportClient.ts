@@ -90,6 +90,7 @@ function sendWithFetch(
 ): ReturnType<ServerRuntimeClientOptions['transport']> {
   return createTransport(options, async ({ body }) => {
     const { url, headers } = options;
+    const { fetch } = await import('../outside');
     const response = await fetch(url, { method: 'POST', headers, body });
     await response.arrayBuffer();
     return {

@@ -2,7 +2,15 @@ import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import type { DownloadProgress } from '../../bridge';
 
+/** As much of the platform's own as an update needs. */
+export type Fetch = (
+  address: string,
+) => Promise<
+  Pick<Response, 'ok' | 'status' | 'text'> & { readonly body: AsyncIterable<Uint8Array> | null }
+>;
+
 export interface Download {
+  fetch: Fetch;
   address: string;
   /** Must not exist yet. */
   file: string;
@@ -17,7 +25,7 @@ const PROGRESS_INTERVAL_MS = 250;
 /** Fails unless the whole file has arrived, and it is the expected one. */
 export async function download(wanted: Download): Promise<void> {
   const { size, onProgress } = wanted;
-  const answer = await request(wanted.address);
+  const answer = await request(wanted.fetch, wanted.address);
   const hash = createHash('sha256');
   const begunAtMs = performance.now();
   let toldAtMs = begunAtMs;
@@ -52,7 +60,7 @@ export async function download(wanted: Download): Promise<void> {
   }
 }
 
-export async function request(address: string): Promise<Response> {
+export async function request(fetch: Fetch, address: string): ReturnType<Fetch> {
   const answer = await fetch(address).catch((cause) => {
     throw new Error("The update service can't be reached", { cause });
   });

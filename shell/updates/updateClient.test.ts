@@ -56,6 +56,7 @@ function startClient() {
     program: join(folder, 'Tavio', 'tavio'),
     version: '1.0.9',
     publicKey: owner.publicKey,
+    fetch,
     onBeforeQuit: (listener) => {
       beforeQuit = listener;
     },

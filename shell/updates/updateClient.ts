@@ -1,6 +1,6 @@
 import type { UpdateClient, UpdateEvents } from '../desktopShell';
 import { createListeners } from '../listeners';
-import { download, request } from './download';
+import { download, type Fetch, request } from './download';
 import { openInstallation } from './installation';
 import { isNewer, PLATFORM, type Release, readRelease, releaseFile } from './release';
 
@@ -11,6 +11,7 @@ export interface UpdateClientNeeds {
   version: string;
   /** Base64 of the key whose owner signs the releases. */
   publicKey: string;
+  fetch: Fetch;
   onBeforeQuit(listener: () => void): unknown;
   quit(): void;
   /** Starts the application again as soon as this process has ended. */
@@ -29,7 +30,7 @@ export function createUpdateClient(needs: UpdateClientNeeds): UpdateClient {
 
   async function readFeed(): Promise<Release> {
     events.fire('checking');
-    const answer = await request(`${feed}/${releaseFile(PLATFORM)}`);
+    const answer = await request(needs.fetch, `${feed}/${releaseFile(PLATFORM)}`);
     const release = readRelease(await answer.text(), needs.publicKey);
     if (!isNewer(release.version, needs.version) || !installation.mayChange()) {
       events.fire('not-available', release);
@@ -46,6 +47,7 @@ export function createUpdateClient(needs: UpdateClientNeeds): UpdateClient {
     if (!installation.has(version)) {
       await installation.add(version, (archive) =>
         download({
+          fetch: needs.fetch,
           address: `${feed}/${file}`,
           file: archive,
           size,
