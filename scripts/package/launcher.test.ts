@@ -10,12 +10,14 @@ const folder = mkdtempSync(join(tmpdir(), 'tavio launcher-'));
 beforeAll(() => {
   const version = join(folder, 'tavio-1');
   mkdirSync(version);
-  writeFileSync(join(version, 'tavio'), launcher, { mode: 0o755 });
+  const script = launcher.replace('/etc/os-release', '"$SYSTEM"');
+  writeFileSync(join(version, 'tavio'), script, { mode: 0o755 });
+  writeFileSync(join(folder, 'ubuntu'), 'NAME="Ubuntu"\nID=ubuntu\nID_LIKE=debian\n');
   writeFileSync(join(version, 'node'), '#!/bin/sh\necho "started $2 $3"', { mode: 0o755 });
   symlinkSync('tavio-1/tavio', join(folder, 'tavio'));
   // The programs of this system that the launcher itself uses, and others that it looks for.
   for (const [name, programs] of Object.entries({
-    system: ['sh', 'dirname', 'readlink'],
+    system: ['sh', 'dirname', 'readlink', 'grep'],
     debian: ['apt-get'],
     engine: ['google-chrome'],
     media: ['ffmpeg'],
@@ -32,6 +34,8 @@ beforeAll(() => {
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
+const chrome =
+  "Tavio needs Google Chrome: Ubuntu's own Chromium can't write where Tavio keeps its data.\n";
 const command = 'Tavio needs more packages. This installs them: sudo apt-get install';
 const list = "Tavio needs these packages, which your system's package manager has:";
 
@@ -46,10 +50,13 @@ it.each([
   ],
   [['debian'], '', `${command} chromium ffmpeg\n`],
   [[], '', `${list} chromium ffmpeg\n`],
+  [['engine', 'media', 'debian', 'ubuntu'], 'started --hidden a b\n', ''],
+  [['media', 'debian', 'ubuntu'], '', chrome],
+  [['debian', 'ubuntu'], '', `${command} ffmpeg\n${chrome}`],
 ])('with %j it prints %j and %j', (folders, output, complaint) => {
   const path = ['system', ...folders].map((name) => join(folder, name)).join(delimiter);
   const run = spawnSync(join(folder, 'tavio'), ['--hidden', 'a b'], {
-    env: { PATH: path },
+    env: { PATH: path, SYSTEM: folders.includes('ubuntu') ? join(folder, 'ubuntu') : '/dev/null' },
     encoding: 'utf8',
   });
   expect(run.stdout).toBe(output);

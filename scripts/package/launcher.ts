@@ -16,7 +16,14 @@ has() {
 }
 
 missing=
-has ${ENGINE_NAMES.join(' ')} || missing=" chromium"
+advice=
+if ! has ${ENGINE_NAMES.join(' ')}; then
+  if grep -qx ID=ubuntu /etc/os-release 2>/dev/null; then
+    advice="Tavio needs Google Chrome: Ubuntu's own Chromium can't write where Tavio keeps its data."
+  else
+    missing=" chromium"
+  fi
+fi
 has ffmpeg || missing="$missing ffmpeg"
 
 # People write in these scripts; without the fonts they are boxes. Looking takes a moment, so it is done
@@ -37,10 +44,11 @@ if [ "$missing" ]; then
   fi
   echo "$message" >&2
 fi
-case $missing in
-  " chromium"*)
-    # Nobody reads the line above after a click in the menu.
-    [ -t 2 ] || ! has notify-send || notify-send Tavio "$message"
+[ ! "$advice" ] || echo "$advice" >&2
+case $advice$missing in
+  Tavio*|" chromium"*)
+    # Nobody reads the lines above after a click in the menu.
+    [ -t 2 ] || ! has notify-send || notify-send Tavio "\${advice:-$message}"
     exit 1
     ;;
 esac
