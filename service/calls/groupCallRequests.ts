@@ -12,10 +12,12 @@ interface Needs {
 
 export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Needs): void {
   router.signedIn('POST', '/api/calls/group/join', async ({ user, session, headers, readJson }) => {
-    const { group_id: groupId, translation_enabled: isTranslated = true } = await readJson();
+    const { group_id: groupId, translation_enabled: wish = true } = await readJson();
     const device = { user, sessionId: session.id };
-    const call = groupCalls.join(device, textOf(groupId), isTranslated === true);
+    const call = groupCalls.join(device, textOf(groupId), wish === true);
     if (!call) return refuseInWords(404, 'NOT_FOUND', 'noSuchGroup');
+    // Who only accepts the call was never asked.
+    const isTranslated = call.isTranslated || wish === true;
     const language = user.preferred_language ?? 'en';
     return ok({
       call_session: { id: call.id },
@@ -25,11 +27,11 @@ export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Need
         identity: user.id,
         name: shownName(user),
         spokenLanguage: language,
-        listenLanguage: isTranslated === true ? language : '',
+        listenLanguage: isTranslated ? language : '',
       }),
       livekit_url: rooms.addressFor(headers.host ?? ''),
       is_new_call: call.startedBy === user.id,
-      translation_enabled: isTranslated === true,
+      translation_enabled: isTranslated,
       active_participants: toParticipants(call).filter(({ odoo_id }) => odoo_id !== user.id),
     });
   });

@@ -78,6 +78,22 @@ it('invites the group, lets its members come and go, and ends with who started i
   expect(history.body.calls[0].participants).toHaveLength(3);
 });
 
+it('translates for who only answers when the call was started so, and otherwise for who asks', async () => {
+  const enter = async (user: TestUser, translation_enabled: boolean) => {
+    const body = { group_id: groupId, translation_enabled };
+    return (await ask(user, 'POST', '/calls/group/join', body)).body;
+  };
+  for (const [starts, answers, isTranslated] of [
+    [true, false, true],
+    [false, true, true],
+    [false, false, false],
+  ] as const) {
+    const { call_session: call } = await enter(ana, starts);
+    expect((await enter(ben, answers)).translation_enabled).toBe(isTranslated);
+    await leave(ana, call.id);
+  }
+});
+
 it('drops who waits alone and is gone, and who never comes into the room', async () => {
   const bens = await open(ben);
   const window = service.connect('/', ana.token);

@@ -17,6 +17,8 @@ export interface GroupCall {
   groupId: string;
   room: string;
   startedBy: string;
+  /** For everybody; otherwise for those who ask for it. */
+  isTranslated: boolean;
   people: Map<string, Stay>;
 }
 
@@ -55,7 +57,14 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
   function start(groupId: string, starter: User, isTranslated: boolean): GroupCall {
     const id = randomUUID();
     const room = `group-call-${id}`;
-    const call: GroupCall = { id, groupId, room, startedBy: starter.id, people: new Map() };
+    const call: GroupCall = {
+      id,
+      groupId,
+      room,
+      startedBy: starter.id,
+      isTranslated,
+      people: new Map(),
+    };
     live.set(id, call);
     calls.add(
       {
@@ -70,7 +79,7 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
     );
     rooms.open({
       name: room,
-      // Everybody decides for themselves: who wants no translation listens in no language.
+      // Also for who alone wants it: the others listen in no language.
       translated: true,
       onLeft(userId) {
         const stay = call.people.get(userId);

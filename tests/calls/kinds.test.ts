@@ -83,15 +83,14 @@ describe('the call of a group', () => {
       eva.callWindow(),
     ]);
     await Promise.all([ana.sees(anas, 3), ben.sees(bens, 3)]);
-    // Who answers hears everybody as they are; who asked for a translation hears that.
-    await ben.hears(bens, 100, 100);
-    await ana.hears(anas, 10, 10, 100, 100);
+    // Only she was asked whether it is translated.
+    await Promise.all([ana.hears(anas, 10, 10, 100, 100), ben.hears(bens, 10, 10, 100, 100)]);
     await anas.getByRole('article').filter({ hasText: 'eva' }).first().waitFor();
 
     await ana.press(anas, call.videoOff);
     await ana.press(anas, call.mute);
     await ben.sees(bens, 2);
-    await ben.hears(bens, 100);
+    await ben.hears(bens, 10, 100);
 
     const hasLeft = whenClosed(evas);
     await eva.press(evas, eva.texts.call.endCall);
