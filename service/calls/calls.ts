@@ -1,6 +1,7 @@
 import type { Data, User } from '../data';
 import type { Events } from '../sockets';
 import type { CallRooms } from './callRooms';
+import type { Device } from './device';
 import { createDirectCalls } from './directCalls';
 import { createGroupCalls } from './groupCalls';
 import { createOwnCalls } from './ownCalls';
@@ -18,7 +19,10 @@ export type Calls = ReturnType<typeof createCalls>;
 
 /** Every kind of call, and what holds for them all. */
 export function createCalls(needs: Needs) {
-  const group = createGroupCalls(needs);
+  const group = createGroupCalls({
+    ...needs,
+    isTalkingElsewhere: (device) => [direct, own].some((kind) => kind.isTalkingElsewhere(device)),
+  });
   const own = createOwnCalls(needs);
   const direct = createDirectCalls({
     ...needs,
@@ -30,9 +34,12 @@ export function createCalls(needs: Needs) {
     group,
     own,
 
-    /** Ends what this person still holds; a call that only rings for them stays. */
-    endAllOf(user: User): void {
-      for (const kind of kinds) kind.endAllOf(user);
+    /**
+     * Ends what this person still holds. A call that only rings for them stays, and so does one that
+     * goes on at another of their devices.
+     */
+    endAllOf(device: Device): void {
+      for (const kind of kinds) kind.endAllOf(device);
     },
 
     /** A signed-out device can't go on talking. */

@@ -1,6 +1,9 @@
 import type { User } from '../data';
 import type { SignedInCall } from '../http';
 
+/** Tavio knows these words, and offers to end the call that is still open. */
+export const IN_A_CALL = 'already have an active call';
+
 /** Who asks for a call, and on which of their devices. */
 export interface Device {
   user: User;

@@ -1,6 +1,6 @@
 import { type Calls, shownName, type Users } from '../data';
 import { ok, type Router, refuse, type SignedInCall, textOf } from '../http';
-import { deviceOf } from './device';
+import { deviceOf, IN_A_CALL } from './device';
 import { type DirectCall, type DirectCalls, toRinging } from './directCalls';
 import { chooseLanguages } from './languages';
 
@@ -29,8 +29,7 @@ export function addDirectCallRequests(router: Router, { users, calls, directCall
       isTranslated: body.translation_enabled === true,
     });
     if (call === 'blocked') return refuse(403, 'CALL_NOT_ALLOWED');
-    // Tavio knows these words, and offers to end the call that is still open.
-    if (call === 'busy') return refuse(409, 'already have an active call');
+    if (call === 'busy') return refuse(409, IN_A_CALL);
     return ok({
       success: true,
       call_session: { id: call.id, translation_enabled: call.isTranslated },

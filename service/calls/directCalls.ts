@@ -122,6 +122,15 @@ export function createDirectCalls(needs: Needs) {
     events.calls([speaker.user.id], 'translation_text', { ...payload, text: words.text });
   }
 
+  /** Whether the person is in the call, or waits for an answer, with another device. */
+  function goesOnElsewhere(call: DirectCall, { user, sessionId }: Device): boolean {
+    const side = sideOf(call, user.id);
+    if (!side?.sessionId || side.sessionId === sessionId) return false;
+    return call.phase === 'active'
+      ? rooms.people(call.room).includes(user.id)
+      : events.isConnected(side.sessionId);
+  }
+
   /** The live call of this id, if the person takes part in it. */
   function find(callId: string, userId: string): DirectCall | undefined {
     const call = live.get(callId);
@@ -279,9 +288,14 @@ export function createDirectCalls(needs: Needs) {
       if (call) end(call, { by: user, reason });
     },
 
-    endAllOf(user: User): void {
+    isTalkingElsewhere: (device: Device) =>
+      [...live.values()].some((call) => goesOnElsewhere(call, device)),
+
+    endAllOf(device: Device): void {
+      const { user } = device;
       for (const call of live.values()) {
-        if (isHeldBy(call, user.id)) end(call, { by: user, reason: 'ended' });
+        if (!isHeldBy(call, user.id) || goesOnElsewhere(call, device)) continue;
+        end(call, { by: user, reason: 'ended' });
       }
     },
 

@@ -1,6 +1,7 @@
 import { shownName } from '../data';
 import { ok, type Router, refuse, refuseInWords, textOf } from '../http';
 import type { CallRooms } from './callRooms';
+import { deviceOf, IN_A_CALL } from './device';
 import type { GroupCall, GroupCalls } from './groupCalls';
 
 const NO_SUCH_CALL = refuse(404, 'CALL_NOT_FOUND');
@@ -11,11 +12,13 @@ interface Needs {
 }
 
 export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Needs): void {
-  router.signedIn('POST', '/api/calls/group/join', async ({ user, session, headers, readJson }) => {
-    const { group_id: groupId, translation_enabled: wish = true } = await readJson();
-    const device = { user, sessionId: session.id };
+  router.signedIn('POST', '/api/calls/group/join', async (request) => {
+    const { group_id: groupId, translation_enabled: wish = true } = await request.readJson();
+    const device = deviceOf(request);
+    const { user } = device;
     const call = groupCalls.join(device, textOf(groupId), wish === true);
-    if (!call) return refuseInWords(404, 'NOT_FOUND', 'noSuchGroup');
+    if (call === 'unknown') return refuseInWords(404, 'NOT_FOUND', 'noSuchGroup');
+    if (call === 'busy') return refuse(409, IN_A_CALL);
     // Who only accepts the call was never asked.
     const isTranslated = call.isTranslated || wish === true;
     const language = user.preferred_language ?? 'en';
@@ -29,7 +32,7 @@ export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Need
         spokenLanguage: language,
         listenLanguage: isTranslated ? language : '',
       }),
-      livekit_url: rooms.addressFor(headers.host ?? ''),
+      livekit_url: rooms.addressFor(device.host),
       is_new_call: call.startedBy === user.id,
       translation_enabled: isTranslated,
       active_participants: toParticipants(call).filter(({ odoo_id }) => odoo_id !== user.id),

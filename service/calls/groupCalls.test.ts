@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
 
@@ -108,4 +108,46 @@ it('drops who waits alone and is gone, and who never comes into the room', async
   fake.enter(second.room_name, ben.id);
   const left = next(bens, 'group_call_participant_left');
   expect(await left).toMatchObject({ user_id: ana.id });
+});
+
+describe('somebody with two devices', () => {
+  let laptop: TestUser;
+  const refused = { status: 409, body: { error: 'already have an active call' } };
+  const callBen = (from: TestUser) => ask(from, 'POST', '/calls/initiate', { callee_id: ben.id });
+  const endOld = (from: TestUser) => ask(from, 'POST', '/calls/end-active', {});
+
+  beforeAll(async () => {
+    const login = { email: ana.email, password: ana.password, deviceId: 'laptop' };
+    const { body } = await service.request('POST', '/api/auth/login', { body: login });
+    laptop = { ...ana, token: body.token };
+  });
+
+  it('goes on talking while they call from the other one, and can call once that is dead', async () => {
+    const { call_session: call, room_name: room } = (await callBen(ana)).body;
+    await ask(ben, 'POST', '/calls/accept', { call_session_id: call.id });
+    fake.enter(room, ana.id, ben.id);
+    await endOld(laptop);
+    expect(await callBen(laptop)).toMatchObject(refused);
+    const body = { group_id: groupId };
+    expect(await ask(laptop, 'POST', '/calls/group/join', body)).toMatchObject(refused);
+    expect(fake.people(room)).toEqual([ana.id, ben.id]);
+
+    fake.leave(room, ana.id);
+    await endOld(laptop);
+    expect((await callBen(laptop)).status).toBe(200);
+    await endOld(laptop);
+  });
+
+  it("takes the call of a group over, and leaves it alone for another group's", async () => {
+    const first = await join(ana);
+    const { id } = first.call_session;
+    await join(ben);
+    fake.enter(first.room_name, ana.id, ben.id);
+    const created = await ask(ana, 'POST', '/groups', { name: 'Casa', member_ids: [ben.id] });
+    const other = { group_id: created.body.group.id };
+    await endOld(laptop);
+    expect(await ask(laptop, 'POST', '/calls/group/join', other)).toMatchObject(refused);
+    expect((await join(laptop)).call_session.id).toBe(id);
+    for (const user of [laptop, ben]) await leave(user, id);
+  });
 });

@@ -33,12 +33,15 @@ interface Needs extends Pick<CallTimes, 'absenceLimitMs'> {
   rooms: CallRooms;
   events: Events;
   avatarOf(user: User): string | null;
+  /** Whether the person is in a call of another kind with another device. */
+  isTalkingElsewhere(device: Device): boolean;
 }
 
 export type GroupCalls = ReturnType<typeof createGroupCalls>;
 
 /** A group has one call at a time, which its members join and leave as they like. */
-export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs }: Needs) {
+export function createGroupCalls(needs: Needs) {
+  const { data, rooms, events, avatarOf, isTalkingElsewhere, absenceLimitMs } = needs;
   const { calls, groups } = data;
   const live = new Map<string, GroupCall>();
   const timers = createTimers();
@@ -136,10 +139,21 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
 
   const callOf = (groupId: string) => [...live.values()].find((call) => call.groupId === groupId);
 
-  function leaveEach(isGone: (userId: string, sessionId: string | null) => boolean): void {
+  /** Whether the person is in the call, or waits for others, with another device. */
+  function goesOnElsewhere({ people, room }: GroupCall, { user, sessionId }: Device): boolean {
+    const stay = people.get(user.id);
+    if (!stay?.sessionId || stay.sessionId === sessionId) return false;
+    return people.size > 1
+      ? rooms.people(room).includes(user.id)
+      : events.isConnected(stay.sessionId);
+  }
+
+  function leaveEach(
+    isGone: (userId: string, sessionId: string | null, call: GroupCall) => boolean,
+  ): void {
     for (const call of [...live.values()]) {
       for (const [userId, { sessionId }] of [...call.people]) {
-        if (isGone(userId, sessionId)) leave(call, userId);
+        if (isGone(userId, sessionId, call)) leave(call, userId);
       }
     }
   }
@@ -151,8 +165,14 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
     },
 
     /** The main window joins first, and then the call window once more. */
-    join({ user, sessionId }: Omit<Device, 'host'>, groupId: string, isTranslated: boolean) {
-      if (!groups.byId(groupId) || !groups.member(groupId, user.id)) return null;
+    join(device: Device, groupId: string, isTranslated: boolean): GroupCall | 'unknown' | 'busy' {
+      const { user, sessionId } = device;
+      if (!groups.byId(groupId) || !groups.member(groupId, user.id)) return 'unknown';
+      // The call of this group itself can be taken over from the other device.
+      const isInAnother = [...live.values()].some(
+        (call) => call.groupId !== groupId && goesOnElsewhere(call, device),
+      );
+      if (isInAnother || isTalkingElsewhere(device)) return 'busy';
       const running = callOf(groupId);
       const hosts = running ? null : findHosts(groupId);
       const call = running ?? start(groupId, hosts?.starter ?? user, isTranslated);
@@ -192,7 +212,10 @@ export function createGroupCalls({ data, rooms, events, avatarOf, absenceLimitMs
     },
 
     isHeldBy: (userId: string) => [...live.values()].some(({ people }) => people.has(userId)),
-    endAllOf: (user: User) => leaveEach((userId) => userId === user.id),
+    endAllOf(device: Device): void {
+      const { id } = device.user;
+      leaveEach((userId, _, call) => userId === id && !goesOnElsewhere(call, device));
+    },
     endOnDevice: (closed: string) => leaveEach((_, sessionId) => sessionId === closed),
 
     /** Only who waits alone is not in the room, which would tell it. */

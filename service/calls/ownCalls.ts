@@ -52,6 +52,12 @@ export function createOwnCalls(needs: Needs) {
     rooms.close(call.room);
   }
 
+  /** Whether somebody talks in it at another device of the same person. */
+  function isElsewhere({ userId, sessionId, room }: OwnCall, device: Device): boolean {
+    const isOther = userId === device.user.id && sessionId !== device.sessionId;
+    return isOther && rooms.people(room).length > 0;
+  }
+
   function endEach(isMeant: (call: OwnCall) => boolean): void {
     for (const call of [...live.values()].filter(isMeant)) end(call);
   }
@@ -103,7 +109,10 @@ export function createOwnCalls(needs: Needs) {
     },
 
     isHeldBy: (id: string) => [...live.values()].some(({ userId }) => userId === id),
-    endAllOf: (user: User) => endEach(({ userId }) => userId === user.id),
+    isTalkingElsewhere: (device: Device) =>
+      [...live.values()].some((call) => isElsewhere(call, device)),
+    endAllOf: (device: Device) =>
+      endEach((call) => call.userId === device.user.id && !isElsewhere(call, device)),
     endOnDevice: (closed: string) => endEach(({ sessionId }) => sessionId === closed),
     close: () => endEach(() => true),
   };

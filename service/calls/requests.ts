@@ -3,6 +3,7 @@ import { ok, type Router } from '../http';
 import type { Pictures } from '../people';
 import type { CallRooms } from './callRooms';
 import type { Calls } from './calls';
+import { deviceOf } from './device';
 import { addDirectCallRequests } from './directCallRequests';
 import { addGroupCallRequests } from './groupCallRequests';
 import { addCallHistoryRequests } from './history';
@@ -25,8 +26,8 @@ export function addCallRequests(router: Router, { data, rooms, pictures, calls }
   addCallHistoryRequests(router, { users, calls: rows, pictures });
   addVoiceFingerprintRequests(router, data.voiceFingerprints);
 
-  router.signedIn('POST', '/api/calls/end-active', ({ user }) => {
-    calls.endAllOf(user);
+  router.signedIn('POST', '/api/calls/end-active', (request) => {
+    calls.endAllOf(deviceOf(request));
     return ok({ success: true });
   });
 }

@@ -6,7 +6,14 @@ import { PATIENCE } from './caller';
 /** After each test: one that failed leaves its call to none of the others. */
 export async function endCalls(service: TestService, people: readonly TestUser[]): Promise<void> {
   for (const { token } of people) {
-    await service.request('POST', '/api/calls/end-active', { token, body: {} });
+    const { calls } = (await service.request('GET', '/api/calls/history', { token })).body;
+    for (const { id, status } of calls) {
+      if (status !== 'ringing' && status !== 'active') continue;
+      const body = { call_session_id: id, session_id: id };
+      for (const path of ['end', 'group/leave', 'local-translation/end']) {
+        await service.request('POST', `/api/calls/${path}`, { token, body });
+      }
+    }
   }
 }
 

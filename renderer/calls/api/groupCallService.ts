@@ -2,6 +2,10 @@ import { apiClient, asList, asRecord, GOODBYE, readText } from '../../core/net';
 import { isSwitchedOn } from './acceptAnswer';
 import { type CallAnswer, reportFailure, WHILE_EXPECTED } from './callService';
 
+const IS_CODE = /^[A-Z\d_]+$/;
+/** Somebody waits for the answer before they get into the call. */
+const BRIEFLY = { timeout: 3000, retry: { maxRetries: 1 } };
+
 export interface GroupCallToJoin {
   groupId: string;
   translationEnabled?: boolean;
@@ -44,8 +48,10 @@ export class GroupCallService {
     const result = await apiClient.post('/calls/group/join', wishes, WHILE_EXPECTED);
     const body = asRecord(result.data);
     if (!result.success || body.success === false) {
-      const error = result.error ?? readText(body, 'error');
-      return reportFailure('entrar en la llamada grupal', { ...result, error });
+      const words = readText(body, 'message', 'error') ?? '';
+      const failure = reportFailure('entrar en la llamada grupal', result);
+      // People read it: neither a code nor what the engine says of the network.
+      return { ...failure, error: IS_CODE.test(words) ? '' : words };
     }
     const session = asRecord(body.call_session);
     const isTranslated = body.translation_enabled ?? session.translation_enabled;
@@ -85,9 +91,16 @@ export class GroupCallService {
   }
 
   async getGroupCallStatus(id: string): Promise<CallAnswer<unknown>> {
-    const result = await apiClient.get(`/calls/group/${encodeURIComponent(id)}/status`);
+    const path = `/calls/group/${encodeURIComponent(id)}/status`;
+    const result = await apiClient.get(path, BRIEFLY);
     if (!result.success) return reportFailure('preguntar por la llamada grupal', result);
     return { success: true, data: result.data };
+  }
+
+  /** False also when the service doesn't tell. */
+  async isOver(id: string): Promise<boolean> {
+    const status = await this.getGroupCallStatus(id);
+    return !status.success && status.status === 404;
   }
 
   /** Empty when they can't be read. */

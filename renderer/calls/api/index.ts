@@ -18,7 +18,7 @@ export {
   type JoinedGroupCall,
 } from './groupCallService';
 export { type PhoneLine, parsePhoneLine } from './phoneLine';
-export { replaceOldCall, STILL_IN_A_CALL } from './replaceOldCall';
+export { otherCallText, replaceOldCall } from './replaceOldCall';
 export {
   type AcceptedVideoCall,
   type PlacedVideoCall,

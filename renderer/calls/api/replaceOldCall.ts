@@ -1,17 +1,26 @@
+import i18next from 'i18next';
 import { type CallAnswer, callService } from './callService';
 
-export const STILL_IN_A_CALL = 'already have an active call';
+const STILL_IN_A_CALL = 'already have an active call';
 
 /**
  * The service may still hold a call that nobody has ended: it is ended, and the new one asked for once
- * more, unless it is no longer wanted by then.
+ * more, unless it is no longer wanted by then. One that goes on at another device stays.
  */
 export async function replaceOldCall<Answer extends CallAnswer<unknown>>(
   request: () => Promise<Answer>,
-  isWanted: () => boolean,
+  isWanted: () => boolean = () => true,
 ): Promise<Answer> {
   const answer = await request();
   if (answer.success || !answer.error.includes(STILL_IN_A_CALL)) return answer;
   const { success } = await callService.endActiveCall();
   return success && isWanted() ? request() : answer;
+}
+
+/** For who is refused a call because of another one; null when it failed for another reason. */
+export function otherCallText(error: unknown): string | null {
+  const reason = error instanceof Error ? error.message : String(error);
+  return reason.includes(STILL_IN_A_CALL)
+    ? i18next.t('phoneNumbers.errors.call_in_progress')
+    : null;
 }

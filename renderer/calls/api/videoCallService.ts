@@ -2,6 +2,8 @@ import { logger } from '../../core/log';
 import { asRecord, requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import { isSwitchedOn } from './acceptAnswer';
+import { callService } from './callService';
+import { otherCallText } from './replaceOldCall';
 
 const UNKNOWN_ERROR = 'Error desconocido';
 
@@ -40,7 +42,7 @@ export interface AcceptedVideoCall {
 
 type Failure = { success: false; error: string };
 
-/** Video calls have requests of their own. Each is made once. */
+/** Video calls have requests of their own. None is sent again when its answer gets lost. */
 export class VideoCallService {
   private static readonly instance = new VideoCallService();
 
@@ -52,18 +54,24 @@ export class VideoCallService {
   async startVideoCall(call: VideoCallToPlace): Promise<PlacedVideoCall> {
     const { translationEnabled = false } = call;
     try {
-      const answer = await post('/initiate', {
-        callee_id: call.calleeId,
-        video_enabled: true,
-        translation_enabled: translationEnabled,
-        ...(translationEnabled && {
-          caller_language: call.callerLanguage,
-          callee_language: call.calleeLanguage,
-          caller_voice_gender: call.voiceGender ?? 'male',
-          caller_language_override: call.callerLanguageOverride || undefined,
-          callee_language_override: call.calleeLanguageOverride || undefined,
-        }),
-        voice_fingerprint_id: call.voiceFingerprintId || undefined,
+      const place = () =>
+        post('/initiate', {
+          callee_id: call.calleeId,
+          video_enabled: true,
+          translation_enabled: translationEnabled,
+          ...(translationEnabled && {
+            caller_language: call.callerLanguage,
+            callee_language: call.calleeLanguage,
+            caller_voice_gender: call.voiceGender ?? 'male',
+            caller_language_override: call.callerLanguageOverride || undefined,
+            callee_language_override: call.calleeLanguageOverride || undefined,
+          }),
+          voice_fingerprint_id: call.voiceFingerprintId || undefined,
+        });
+      const answer = await place().catch(async (error) => {
+        if (!otherCallText(error)) throw error;
+        await callService.endActiveCall();
+        return place();
       });
       if (!answer.success || !answer.call_session) throw new Error(errorOf(answer));
       const session = asRecord(answer.call_session);

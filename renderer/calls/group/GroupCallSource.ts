@@ -1,22 +1,34 @@
+import i18next from 'i18next';
 import { logger } from '../../core/log';
 import type { MeetingPerson } from '../../core/meetings';
 import { asRecord, readText } from '../../core/net';
 import type { CallSession, CallSource } from '../../rooms';
-import { type GroupCallToJoin, groupCallService } from '../api';
+import { type GroupCallToJoin, groupCallService, otherCallText, replaceOldCall } from '../api';
 
 export const GROUP_JOIN_FAILED = 'GROUP_JOIN_FAILED';
 
 /** The call of a group, for the window in which it runs. */
 export function GroupCallSource({
   groupName,
+  callSessionId,
   ...call
-}: GroupCallToJoin & { groupName: string }): CallSource {
+}: GroupCallToJoin & {
+  groupName: string;
+  /** Of the call that is meant, where it runs already. */
+  callSessionId?: string;
+}): CallSource {
   return {
     kind: 'group',
     title: groupName,
     async join(): Promise<CallSession> {
-      const answer = await groupCallService.joinGroupCall(call);
-      if (!answer.success) throw new Error(answer.error || GROUP_JOIN_FAILED);
+      // The join would begin another one, and ring at everybody.
+      if (callSessionId && (await groupCallService.isOver(callSessionId))) {
+        throw new Error(i18next.t('groups.incomingCall.noActiveCall'));
+      }
+      const answer = await replaceOldCall(() => groupCallService.joinGroupCall(call));
+      if (!answer.success) {
+        throw new Error(otherCallText(answer.error) ?? (answer.error || GROUP_JOIN_FAILED));
+      }
       const { data } = answer;
       return {
         sessionId: data.callSessionId,

@@ -39,6 +39,8 @@ export interface GroupCallData {
   cameraEnabled: boolean;
   connectionQuality: ConnectionQuality;
   incomingGroupCall: GroupInvitation | null;
+  /** Why the last join came to nothing, where the person can do something about it. */
+  joinProblem: string | null;
 }
 
 /** Whoever has not answered by then can still join: the group's call goes on without them. */
@@ -58,6 +60,7 @@ export const NO_GROUP_CALL: GroupCallData = {
   cameraEnabled: true,
   connectionQuality: 'good',
   incomingGroupCall: null,
+  joinProblem: null,
 };
 
 export interface GroupCallActions {

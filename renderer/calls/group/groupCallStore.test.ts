@@ -1,13 +1,15 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
-import { fakeService, signInAs } from '../../core/testing';
-import { GroupCallSource } from './GroupCallSource';
+import { fakeService, type Reply, signInAs } from '../../core/testing';
+import { GROUP_JOIN_FAILED, GroupCallSource } from './GroupCallSource';
 import { groupCallStore } from './groupCallStore';
 
 const JOIN = 'POST /calls/group/join';
 const LEAVE = 'POST /calls/group/leave';
+const IN_A_CALL = { status: 409, body: { error: 'You already have an active call' } };
 const STARTED = { group_id: 'g1', call_session_id: 's1', started_by_user_id: 'ben' };
 
 const call = () => groupCallStore.getState();
@@ -66,9 +68,8 @@ it('waits alone in a new call until somebody comes', async () => {
 });
 
 it('ends once more what keeps the person out of the call', async () => {
-  const refusal = { status: 409, body: { error: 'You already have an active call' } };
-  const answers = [refusal, answerWith({ odoo_id: 'ben' })];
-  service.replies[JOIN] = () => answers.shift() ?? refusal;
+  const answers = [IN_A_CALL, answerWith({ odoo_id: 'ben' })];
+  service.replies[JOIN] = () => answers.shift() ?? IN_A_CALL;
   expect(await call().joinGroupCall('g1')).toBe(true);
   expect(call().callState).toBe('connected');
   expect(service.count('POST /calls/end-active')).toBe(2);
@@ -144,4 +145,23 @@ it('gives a room session, or says why there is none', async () => {
   await expect(source.join()).rejects.toThrow('Full');
   service.replies[LEAVE] = { status: 400 };
   await source.leave('s1');
+});
+
+it.each<[string, Reply]>([
+  [GROUP_JOIN_FAILED, { status: 500 }],
+  [GROUP_JOIN_FAILED, { status: 500, body: { error: 'SERVER_ERROR' } }],
+  [GROUP_JOIN_FAILED, 'no answer'],
+  [texts.phoneNumbers.errors.call_in_progress, IN_A_CALL],
+])('says "%s" of a join that came to nothing: %j', async (text, reply) => {
+  vi.useFakeTimers();
+  service.replies[JOIN] = reply;
+  const refused = expect(GroupCallSource({ groupId: 'g1', groupName: 'Viaje' }).join());
+  await Promise.all([refused.rejects.toThrow(text), vi.advanceTimersByTimeAsync(60_000)]);
+});
+
+it('begins no call in place of the one that is meant, when that is over', async () => {
+  service.replies['GET /calls/group/s1/status'] = { status: 404 };
+  const source = GroupCallSource({ groupId: 'g1', groupName: 'Viaje', callSessionId: 's1' });
+  await expect(source.join()).rejects.toThrow(texts.groups.incomingCall.noActiveCall);
+  expect(service.count(JOIN)).toBe(0);
 });

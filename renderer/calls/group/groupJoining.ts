@@ -1,5 +1,11 @@
 import { logger } from '../../core/log';
-import { callService, groupCallService, replaceOldCall, waitBrieflyFor } from '../api';
+import {
+  callService,
+  groupCallService,
+  otherCallText,
+  replaceOldCall,
+  waitBrieflyFor,
+} from '../api';
 import {
   type GetGroupCall,
   type GroupCallActions,
@@ -34,7 +40,7 @@ export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActi
         return giveUp();
       }
       if (!answer.success) {
-        set({ callState: 'idle' });
+        set({ callState: 'idle', joinProblem: otherCallText(answer.error) });
         return false;
       }
       const { isNewCall: isAdmin, activeParticipants: participants, ...joined } = answer.data;

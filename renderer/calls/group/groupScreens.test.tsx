@@ -4,6 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { CallWindowRecord } from '../../../bridge';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
+import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { fakeService, render, signInAs } from '../../core/testing';
@@ -189,6 +190,7 @@ it('stops waiting for one group when the person joins another one, and rings for
   await vi.waitFor(() => expect(groupCallStore.getState().callState).toBe('waiting'));
   const started = { group_id: 'g2', call_session_id: 's2', started_by_user_id: 'ben' };
   await hear('group_call_started', started);
+  service.replies['GET /calls/group/s2/status'] = {};
   openWindow.mockImplementationOnce(async () => {
     await hear('group_call_started', { ...started, group_id: 'g3', call_session_id: 's3' });
     return { success: true };
@@ -203,6 +205,18 @@ it('stops waiting for one group when the person joins another one, and rings for
     groupId: 'g2',
     incomingGroupCall: { groupId: 'g3' },
   });
+});
+
+it('does not call a group anew for who answers once its call is over', async () => {
+  vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
+  await open(GroupInvitation);
+  const started = { group_id: 'g2', call_session_id: 's2', started_by_user_id: 'ben' };
+  await hear('group_call_started', started);
+  service.replies['GET /calls/group/s2/status'] = { status: 404 };
+  await press(groups.incomingCall.join);
+  const notice = () => noticeStore.getState().aviso?.mensaje;
+  await vi.waitFor(() => expect(notice()).toBe(groups.incomingCall.noActiveCall));
+  expect(openWindow).not.toHaveBeenCalled();
 });
 
 it('still shows the call of one group when that of another one ends', async () => {

@@ -1,8 +1,8 @@
 import i18next from 'i18next';
 import { logger } from '../../core/log';
-import { apiClient, asRecord, readText, requestService } from '../../core/net';
+import { apiClient, asRecord, readText, requestService, safeJsonParse } from '../../core/net';
 import type { VoiceGender } from '../../core/ui';
-import { callService, STILL_IN_A_CALL } from '../api';
+import { callService, otherCallText } from '../api';
 import { PersonRoom } from './personRoom';
 
 export interface LocalTranslationState {
@@ -90,7 +90,7 @@ export class LocalTranslationSession {
     this.update({ isConnecting: true, error: null });
     try {
       let answer = await requestSession(speakers);
-      if (!answer.ok || answer.error?.includes(STILL_IN_A_CALL)) {
+      if (otherCallText(answer.error)) {
         const { success } = await callService.endActiveCall();
         if (success) answer = await requestSession(speakers);
       }
@@ -169,8 +169,9 @@ export class LocalTranslationSession {
     this.update({ error: i18next.t('localTranslation.statusDisconnected') });
   }
 
-  private takeSession({ error, session, data }: SessionAnswer) {
-    if (!session || !data) throw new SessionRefusal(error);
+  private takeSession({ ok, error, session, data }: SessionAnswer) {
+    const words = otherCallText(error) ?? (ok ? error : undefined);
+    if (!session || !data) throw new SessionRefusal(words);
     // Whoever waits for the session learns of it from the answer.
     this.state = { ...this.state, session };
     return data;
@@ -205,8 +206,7 @@ async function requestSession([one, two]: Pair<Speaker>): Promise<SessionAnswer>
     },
   });
   const { ok, status } = answer;
-  if (!ok) return { ok, status };
-  const body = asRecord(await answer.json());
+  const body = asRecord(safeJsonParse(await answer.text()));
   const session = asRecord(body.session);
   const sessionId = readText(session, 'id');
   const roomName = readText(session, 'room_name') ?? '';
@@ -214,7 +214,7 @@ async function requestSession([one, two]: Pair<Speaker>): Promise<SessionAnswer>
   const participant1Token = readText(asRecord(body.participant1), 'token');
   const participant2Token = readText(asRecord(body.participant2), 'token');
   const error = readText(body, 'error');
-  if (body.success === false || !sessionId) return { ok, status, error };
+  if (!ok || body.success === false || !sessionId) return { ok, status, error };
   const record = {
     id: sessionId,
     roomName,

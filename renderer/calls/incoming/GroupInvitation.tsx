@@ -2,7 +2,9 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { endCallsHere } from '../../core/callsHere';
+import { showErrorNotice } from '../../core/notices';
 import { GroupsStore } from '../../people';
+import { groupCallService } from '../api';
 import { GROUP_RINGING_MS, NO_GROUP_CALL } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { leaveOrForget, openGroupCallWindow } from '../group/openGroupCallWindow';
@@ -29,8 +31,13 @@ export function GroupInvitation() {
     if (!invitation) return;
     const { groupId, groupName, callSessionId } = invitation;
     ringtoneService.stop();
-    endCallsHere();
     groupCallStore.getState().clearIncomingGroupCall();
+    // Its end may have gone unheard.
+    if (await groupCallService.isOver(callSessionId)) {
+      showErrorNotice(t('groups.incomingCall.noActiveCall'));
+      return;
+    }
+    endCallsHere();
     const wishes = {
       groupId,
       groupName,

@@ -71,7 +71,8 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
     const isJoined = await joinGroupCall(groupId, translationEnabled, fingerprintId);
     if (!isShown()) return;
     if (!isJoined) {
-      showErrorNotice(t('common.errorAnsweringCall'));
+      const { joinProblem } = groupCallStore.getState();
+      showErrorNotice(joinProblem ?? t('common.errorAnsweringCall'));
       navigate('/');
       return;
     }

@@ -52,7 +52,8 @@ export function WaitingForGroupCall() {
     if (isJoined) {
       setCallSessionId(groupCallStore.getState().callSessionId ?? undefined);
     } else if (!isGoingToCall.current) {
-      showErrorNotice(t('call.errors.couldNotStart'));
+      const { joinProblem } = groupCallStore.getState();
+      showErrorNotice(joinProblem ?? t('call.errors.couldNotStart'));
       navigate('/');
     }
   });
@@ -89,8 +90,7 @@ export function WaitingForGroupCall() {
   /** Nobody tells again who came, or that the call ended, while the connection was gone. */
   const catchUp = useEffectEvent(async () => {
     if (!callSessionId) return;
-    const status = await groupCallService.getGroupCallStatus(callSessionId);
-    const isOver = !status.success && status.status === 404;
+    const isOver = await groupCallService.isOver(callSessionId);
     const people = isOver ? [] : await groupCallService.getActiveParticipants(callSessionId);
     if (!isShown() || isGoingToCall.current) return;
     const others = people.map(participantId).filter((id) => id && id !== currentAccountId());

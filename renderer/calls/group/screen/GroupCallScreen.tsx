@@ -23,11 +23,13 @@ export interface GroupCallRouteState {
 /** The call of a group, joined by whoever opens it. */
 export function GroupCallScreen() {
   const route: GroupCallRouteState = useLocation().state ?? {};
-  const { groupId = '', translationEnabled = false } = route;
+  const { groupId = '', callSessionId, translationEnabled = false } = route;
   const { t } = useTranslation();
   const ownName = GroupsStore(({ groups }) => groups.find(({ id }) => id === groupId)?.name);
   const groupName = ownName || route.groupName || t('common.unknownGroup');
-  const [source] = useState(() => GroupCallSource({ groupId, groupName, translationEnabled }));
+  const [source] = useState(() =>
+    GroupCallSource({ groupId, groupName, callSessionId, translationEnabled }),
+  );
   const { session, problem, isOver, leave, fail, close } = useGroupCallSession(source, route);
   useKeepScreenAwake(true);
 

@@ -88,7 +88,8 @@ describe('a call that this person makes', () => {
       'POST /calls/end-active',
       'POST /calls/initiate',
     ]);
-    expect([call().callState, notice()]).toEqual(['error', text('call.errors.couldNotStart')]);
+    const inProgress = text('phoneNumbers.errors.call_in_progress');
+    expect([call().callState, notice()]).toEqual(['idle', inProgress]);
   });
 
   it('has failed soon when the service never answers', async () => {

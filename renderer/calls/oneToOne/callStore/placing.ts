@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { type CallToPlace, callService, replaceOldCall } from '../../api';
+import { type CallToPlace, callService, otherCallText, replaceOldCall } from '../../api';
 import { isInGroupCall } from '../../group/groupCallState';
 import { groupCallStore } from '../../group/groupCallStore';
 import { isCallWindowFree } from '../../window/callWindowPlace';
@@ -77,8 +77,10 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
       } catch (error) {
         logger.call.error('[callStore] No se pudo llamar:', error);
         if (!isWanted()) return false;
-        set({ callState: 'error' });
-        showErrorNotice(i18next.t('call.errors.couldNotStart'));
+        const otherCall = otherCallText(error);
+        // There is nothing wrong with the call itself.
+        set(otherCall ? NO_CALL : { callState: 'error' });
+        showErrorNotice(otherCall ?? i18next.t('call.errors.couldNotStart'));
         return false;
       }
     },

@@ -10,6 +10,7 @@ import {
   callService,
   endActiveCallWhileLeaving,
   endVideoCallWhileLeaving,
+  otherCallText,
   type PlacedVideoCall,
   videoCallService,
   waitBrieflyFor,
@@ -129,11 +130,11 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
         callee: call.callee_language || wanted.targetLanguage,
       });
       await catchUp();
-    } catch {
+    } catch (error) {
       isOpen.current = false;
       if (!isFollowed.current) return;
       isFollowed.current = false;
-      showErrorNotice(i18next.t('call.errors.couldNotStart'));
+      showErrorNotice(otherCallText(error) ?? i18next.t('call.errors.couldNotStart'));
       await leave(CLOSE_AFTER_END_MS);
     }
   });
