@@ -40,8 +40,10 @@ export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Need
   });
 
   router.signedIn('POST', '/api/calls/group/leave', async ({ user, readJson }) => {
-    const left = groupCalls.leave(textOf((await readJson()).call_session_id), user.id);
-    // Whoever leaves twice is out all the same.
+    const callId = textOf((await readJson()).call_session_id);
+    const left = groupCalls.leave(callId, user.id);
+    // Whoever leaves twice is out all the same, and whoever never came has declined.
+    if (!left) groupCalls.decline(callId, user.id);
     const { isEnded, remaining } = left ?? { isEnded: false, remaining: 0 };
     return ok({ call_ended: isEnded, active_participants_count: remaining });
   });

@@ -94,6 +94,15 @@ it('translates for who only answers when the call was started so, and otherwise 
   }
 });
 
+it('stops ringing at all devices of who declines, and goes on for the others', async () => {
+  const bens = await open(ben);
+  const { id } = (await join(ana)).call_session;
+  const declined = next(bens, 'group_call_participant_left');
+  expect(await leave(ben, id)).toEqual({ call_ended: false, active_participants_count: 0 });
+  expect(await declined).toMatchObject({ group_id: groupId, call_session_id: id, user_id: ben.id });
+  expect((await leave(ana, id)).call_ended).toBe(true);
+});
+
 it('drops who waits alone and is gone, and who never comes into the room', async () => {
   const bens = await open(ben);
   const window = service.connect('/', ana.token);

@@ -205,6 +205,14 @@ export function createGroupCalls(needs: Needs) {
       return { isEnded, remaining: isEnded ? 0 : call.people.size };
     },
 
+    /** Nobody else hears of it: the person's other devices ring no more. */
+    decline(callId: string, userId: string): void {
+      const call = live.get(callId);
+      if (!call) return;
+      const payload = { group_id: call.groupId, call_session_id: callId, user_id: userId };
+      events.messaging([userId], 'group_call_participant_left', payload);
+    },
+
     /** The live call, for members of its group. */
     find(callId: string, userId: string): GroupCall | null {
       const call = live.get(callId);

@@ -38,7 +38,10 @@ export interface GroupCallData {
   microphoneEnabled: boolean;
   cameraEnabled: boolean;
   connectionQuality: ConnectionQuality;
+  /** The newest that waits for an answer. */
   incomingGroupCall: GroupInvitation | null;
+  /** Those of other groups that came before it, and ring again once it is answered. */
+  earlierInvitations: readonly GroupInvitation[];
   /** Why the last join came to nothing, where the person can do something about it. */
   joinProblem: string | null;
 }
@@ -60,6 +63,7 @@ export const NO_GROUP_CALL: GroupCallData = {
   cameraEnabled: true,
   connectionQuality: 'good',
   incomingGroupCall: null,
+  earlierInvitations: [],
   joinProblem: null,
 };
 
@@ -81,6 +85,8 @@ export interface GroupCallActions {
   programarReinicio(delayMs: number): void;
   setIncomingGroupCall(invitation: GroupInvitation): void;
   clearIncomingGroupCall(): void;
+  /** Answered, or over. */
+  forgetInvitation(groupId: string): void;
   /** Follows the calls of the person's groups until the answer is called. */
   setupSocketListeners(): () => void;
 }
@@ -88,6 +94,12 @@ export interface GroupCallActions {
 export type GroupCallState = GroupCallData & GroupCallActions;
 export type SetGroupCall = (change: Partial<GroupCallState>) => void;
 export type GetGroupCall = () => GroupCallState;
+
+/** The state without its call; whoever else calls goes on ringing. */
+export function withoutCall(state: GroupCallData): GroupCallData {
+  const { incomingGroupCall, earlierInvitations } = state;
+  return { ...NO_GROUP_CALL, incomingGroupCall, earlierInvitations };
+}
 
 /** Whether the person is in the call of some group, or about to be. */
 export function isInGroupCall({ callState }: Pick<GroupCallData, 'callState'>): boolean {

@@ -87,7 +87,10 @@ it('leaves a call that it gets into after the person has hung up', async () => {
 });
 
 it('invites once to each call, and no longer when it is answered elsewhere or over', () => {
-  hear('group_call_started', { ...STARTED, started_by_user_id: 'ana' });
+  // The person's own, from another device.
+  const own = { ...STARTED, call_session_id: 'own' };
+  hear('group_call_started', { ...own, started_by_user_id: 'ana' });
+  hear('group_call_participant_joined', { ...own, user_id: 'eva' });
   expect(call().incomingGroupCall).toBeNull();
 
   hear('group_call_started', { ...STARTED, started_by_username: 'Ben' });
@@ -107,6 +110,32 @@ it('invites once to each call, and no longer when it is answered elsewhere or ov
   expect(call().incomingGroupCall?.callerUserId).toBe('eva');
   hear('group_call_ended', { group_id: 'g1' });
   expect(call().incomingGroupCall).toBeNull();
+});
+
+it('rings again for the first of two groups once the second is answered or over', async () => {
+  vi.useFakeTimers();
+  const shown = () => call().incomingGroupCall?.groupId;
+  const ring = (group_id: string) =>
+    hear('group_call_started', { ...STARTED, group_id, call_session_id: `call of ${group_id}` });
+  for (const group of ['g1', 'g2', 'g3', 'g4']) ring(group);
+  call().clearIncomingGroupCall();
+  expect(shown()).toBe('g3');
+  hear('group_call_ended', { group_id: 'g2', reason: null as never });
+  // Declined on another device.
+  hear('group_call_participant_left', { group_id: 'g3', user_id: 'ana' });
+  expect(shown()).toBe('g1');
+  await vi.advanceTimersByTimeAsync(30_000);
+  ring('g5');
+  await vi.advanceTimersByTimeAsync(30_000);
+  hear('group_call_ended', { group_id: 'g5' });
+  expect(shown()).toBeUndefined();
+});
+
+it('rings no longer for a call that ended while the connection was gone', async () => {
+  hear('group_call_started', STARTED);
+  service.replies['GET /calls/group/s1/status'] = { status: 404 };
+  hear('connect', {});
+  await vi.waitFor(() => expect(call().incomingGroupCall).toBeNull());
 });
 
 it('forgets an ended call, but not the invitation that came meanwhile', async () => {

@@ -11,6 +11,7 @@ import {
   type GroupCallActions,
   NO_GROUP_CALL,
   type SetGroupCall,
+  withoutCall,
 } from './groupCallState';
 
 type JoiningActions = Pick<
@@ -71,7 +72,7 @@ export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActi
       setTimeout(() => {
         const now = get();
         if (now.callState !== 'ended' || now.callSessionId !== callSessionId) return;
-        set({ ...NO_GROUP_CALL, incomingGroupCall: now.incomingGroupCall });
+        set(withoutCall(now));
       }, delayMs);
     },
   };

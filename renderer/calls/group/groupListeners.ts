@@ -5,6 +5,7 @@ import { resolveAvatarUrl } from '../../core/net';
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { groupCallService } from '../api';
 import { shownName } from '../widgets/shownName';
 import {
   type GetGroupCall,
@@ -40,6 +41,11 @@ export function createGroupListeners(
     );
   };
 
+  const invitations = () => {
+    const { incomingGroupCall, earlierInvitations } = get();
+    return incomingGroupCall ? [...earlierInvitations, incomingGroupCall] : [];
+  };
+
   /** Answers whether the person is in a call already, with this one or with others. */
   const addParticipant = (event: MessagingEvents['group_call_participant_joined'], id: string) => {
     const { groupId, callSessionId, callState, participants } = get();
@@ -69,7 +75,10 @@ export function createGroupListeners(
         const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
         const { started_by_user_id: callerUserId = '', started_by_username } = event;
         const isHere = get().groupId === groupId && get().callState !== 'idle';
-        if (isMe(callerUserId) || isHere) return;
+        if (isMe(callerUserId) || isHere) {
+          known.add(callSessionId);
+          return;
+        }
         const callerUsername = shownName(started_by_username);
         invite(
           { groupId, callSessionId, callerUserId, callerUsername },
@@ -80,12 +89,12 @@ export function createGroupListeners(
       group_call_participant_joined(event) {
         const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
         const id = String(event.odoo_id || event.user_id || '');
-        const isInvited = get().incomingGroupCall?.groupId === groupId;
+        const isInvited = invitations().some((invitation) => invitation.groupId === groupId);
         const isKnown = callSessionId !== '' && known.has(callSessionId);
         if (isMe(id)) {
           known.add(callSessionId);
           // The person has answered on another device.
-          if (isInvited) get().clearIncomingGroupCall();
+          get().forgetInvitation(groupId);
           return;
         }
         if (addParticipant(event, id) || isInvited || isKnown) return;
@@ -97,22 +106,34 @@ export function createGroupListeners(
       },
 
       group_call_participant_left({ group_id: groupId, odoo_id, user_id }) {
-        if (!groupId || groupId !== get().groupId) return;
         const id = String(odoo_id || user_id);
+        // The person has declined on another device.
+        if (groupId && isMe(id)) get().forgetInvitation(groupId);
+        if (!groupId || groupId !== get().groupId) return;
         const participants = get().participants.filter((one) => participantId(one) !== id);
         set({ participants });
       },
 
-      group_call_ended({ group_id: groupId, reason = '' }) {
+      group_call_ended({ group_id: groupId, reason }) {
         if (!groupId) return;
-        if (get().incomingGroupCall?.groupId === groupId) get().clearIncomingGroupCall();
+        get().forgetInvitation(groupId);
         if (get().groupId !== groupId) return;
         logger.call.log('[groupCallStore] La llamada del grupo ha terminado:', reason);
-        if (reason.toLowerCase() === 'session_closed') {
+        if (String(reason).toLowerCase() === 'session_closed') {
           showErrorNotice(i18next.t('sesiones.sessionClosed'));
         }
         set({ callState: 'ended' });
         get().programarReinicio(RESET_AFTER_END_MS);
+      },
+
+      // Nobody tells again of calls that ended while the connection was gone.
+      connect() {
+        for (const { callSessionId, groupId } of invitations()) {
+          void groupCallService.isOver(callSessionId).then((isOver) => {
+            const isSame = invitations().some((one) => one.callSessionId === callSessionId);
+            if (isOver && isSame) get().forgetInvitation(groupId);
+          });
+        }
       },
     });
   };

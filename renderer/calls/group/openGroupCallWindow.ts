@@ -3,7 +3,7 @@ import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { openOnceFree } from '../window/callWindowPlace';
 import { onCallBegins } from '../window/onCallBegins';
-import { NO_GROUP_CALL } from './groupCallState';
+import { withoutCall } from './groupCallState';
 import { groupCallStore } from './groupCallStore';
 
 export interface GroupCallToShow {
@@ -68,6 +68,6 @@ function forgetCallWithItsWindow(groupId: string): void {
 
 /** Another group may be calling meanwhile: its invitation stays. */
 export function forgetGroupCall(groupId: string): void {
-  const { groupId: current, incomingGroupCall } = groupCallStore.getState();
-  if (current === groupId) groupCallStore.setState({ ...NO_GROUP_CALL, incomingGroupCall });
+  const state = groupCallStore.getState();
+  if (state.groupId === groupId) groupCallStore.setState(withoutCall(state));
 }

@@ -1,12 +1,12 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { endCallsHere } from '../../core/callsHere';
 import { showErrorNotice } from '../../core/notices';
 import { GroupsStore } from '../../people';
 import { groupCallService } from '../api';
-import { GROUP_RINGING_MS, NO_GROUP_CALL } from '../group/groupCallState';
+import { withoutCall } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
+import { declineElsewhere } from '../group/invitations';
 import { leaveOrForget, openGroupCallWindow } from '../group/openGroupCallWindow';
 import { IncomingGroupCallModal } from './IncomingGroupCallModal';
 import { ringtoneService } from './ringtoneService';
@@ -18,14 +18,6 @@ export function GroupInvitation() {
   const { pathname } = useLocation();
   const invitation = groupCallStore((state) => state.incomingGroupCall);
   const group = GroupsStore(({ groups }) => groups.find(({ id }) => id === invitation?.groupId));
-
-  // The end of the call may go unheard, and its caller may wait for hours.
-  useEffect(() => {
-    if (!invitation) return;
-    const { clearIncomingGroupCall } = groupCallStore.getState();
-    const timer = setTimeout(clearIncomingGroupCall, GROUP_RINGING_MS);
-    return () => clearTimeout(timer);
-  }, [invitation]);
 
   const accept = async () => {
     if (!invitation) return;
@@ -49,12 +41,10 @@ export function GroupInvitation() {
     const window = await openGroupCallWindow(call);
     if (window === 'busy') return;
     // Who still waits for another group stops waiting.
-    const { groupId: waitingFor, incomingGroupCall } = groupCallStore.getState();
-    if (waitingFor) void leaveOrForget(waitingFor);
+    const before = groupCallStore.getState();
+    if (before.groupId) void leaveOrForget(before.groupId);
     groupCallStore.setState({
-      ...NO_GROUP_CALL,
-      // Another group may have called while the window opened.
-      incomingGroupCall,
+      ...withoutCall(before),
       groupId,
       callState: 'joining',
       callSessionId,
@@ -63,8 +53,10 @@ export function GroupInvitation() {
     else if (pathname === '/waiting-group-call') navigate('/');
   };
   const reject = () => {
+    if (!invitation) return;
     ringtoneService.stop();
     groupCallStore.getState().clearIncomingGroupCall();
+    void declineElsewhere(invitation);
   };
 
   return (

@@ -1,0 +1,46 @@
+import { currentAccountId } from '../../core/session';
+import { groupCallService } from '../api';
+import {
+  type GetGroupCall,
+  GROUP_RINGING_MS,
+  type GroupCallActions,
+  type GroupInvitation,
+  participantId,
+  type SetGroupCall,
+} from './groupCallState';
+
+type InvitationActions = Pick<
+  GroupCallActions,
+  'setIncomingGroupCall' | 'clearIncomingGroupCall' | 'forgetInvitation'
+>;
+
+/** The calls of groups that ring here, each for its own time. */
+export function createInvitations(set: SetGroupCall, get: GetGroupCall): InvitationActions {
+  const forget = (isMeant: (invitation: GroupInvitation) => boolean) => {
+    const { incomingGroupCall: shown, earlierInvitations } = get();
+    const left = [...earlierInvitations, ...(shown ? [shown] : [])].filter((one) => !isMeant(one));
+    set({ incomingGroupCall: left.at(-1) ?? null, earlierInvitations: left.slice(0, -1) });
+  };
+  return {
+    setIncomingGroupCall(invitation) {
+      forget(({ groupId }) => groupId === invitation.groupId);
+      const { incomingGroupCall: shown, earlierInvitations } = get();
+      set({
+        incomingGroupCall: invitation,
+        earlierInvitations: shown ? [...earlierInvitations, shown] : earlierInvitations,
+      });
+      // Its end may go unheard, and its caller may wait for hours.
+      setTimeout(() => forget((one) => one === invitation), GROUP_RINGING_MS);
+    },
+    clearIncomingGroupCall: () => forget((one) => one === get().incomingGroupCall),
+    forgetInvitation: (groupId) => forget((one) => one.groupId === groupId),
+  };
+}
+
+/** It rings at the person's other devices, too, until the service tells them. */
+export async function declineElsewhere({ callSessionId }: GroupInvitation): Promise<void> {
+  const people = await groupCallService.getActiveParticipants(callSessionId);
+  // Whoever has joined with one of them would be taken out of the call there.
+  if (people.some((one) => participantId(one) === currentAccountId())) return;
+  await groupCallService.leaveGroupCall({ callSessionId });
+}
