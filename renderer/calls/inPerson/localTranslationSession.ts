@@ -187,7 +187,6 @@ export const localTranslationSession = new LocalTranslationSession();
 
 interface SessionAnswer {
   ok: boolean;
-  status: number;
   error?: string;
   session?: SessionRecord;
   data?: LocalTranslationSessionData;
@@ -205,7 +204,7 @@ async function requestSession([one, two]: Pair<Speaker>): Promise<SessionAnswer>
       participant2_fingerprint_id: two.voiceFingerprintId ?? null,
     },
   });
-  const { ok, status } = answer;
+  const { ok } = answer;
   const body = asRecord(safeJsonParse(await answer.text()));
   const session = asRecord(body.session);
   const sessionId = readText(session, 'id');
@@ -214,7 +213,7 @@ async function requestSession([one, two]: Pair<Speaker>): Promise<SessionAnswer>
   const participant1Token = readText(asRecord(body.participant1), 'token');
   const participant2Token = readText(asRecord(body.participant2), 'token');
   const error = readText(body, 'error');
-  if (!ok || body.success === false || !sessionId) return { ok, status, error };
+  if (!ok || body.success === false || !sessionId) return { ok, error };
   const record = {
     id: sessionId,
     roomName,
@@ -223,10 +222,10 @@ async function requestSession([one, two]: Pair<Speaker>): Promise<SessionAnswer>
   };
   if (!livekitUrl || !participant1Token || !participant2Token) {
     await endAtService(record);
-    return { ok, status, error };
+    return { ok, error };
   }
   const data = { sessionId, roomName, livekitUrl, participant1Token, participant2Token };
-  return { ok, status, session: record, data };
+  return { ok, session: record, data };
 }
 
 async function endAtService({ id }: SessionRecord, withPage = false): Promise<void> {
