@@ -48,6 +48,7 @@ export * from './toast';
 export { translateOr } from './translateOr';
 export { useFirstPress } from './useFirstPress';
 export { useFocusReturn } from './useFocusReturn';
+export { useIsPageVisible } from './useIsPageVisible';
 export { useIsShown } from './useIsShown';
 export { usePictureLoss } from './usePictureLoss';
 export {

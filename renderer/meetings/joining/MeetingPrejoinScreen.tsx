@@ -7,6 +7,7 @@ import { AuthStore, useProfileLanguage } from '../../core/session';
 import {
   Button,
   MediaPreview,
+  useIsPageVisible,
   useMediaPreview,
   type VoiceGender,
   VoiceGenderPicker,
@@ -34,7 +35,7 @@ function Preparation({ meeting }: { meeting: MeetingRecord }) {
   const { t, i18n } = useTranslation();
   const navigate = useNavigate();
   const entry = (useLocation().state ?? {}) as Partial<MeetingEntry>;
-  const preview = useMediaPreview();
+  const preview = useMediaPreview(useIsPageVisible());
   const { enter, isJoining, error } = useMeetingEntrance(meeting, entry, preview);
 
   const [pickedLanguage, setPickedLanguage] = useState<string>();

@@ -15,11 +15,13 @@ export interface MediaPreviewProps extends MediaPreviewState {
 /** What the others will see, with the switches of camera and microphone. */
 export function MediaPreview(props: MediaPreviewProps) {
   const { videoRef, micEnabled, cameraEnabled, setMicEnabled, setCameraEnabled } = props;
+  const hasPicture = cameraEnabled && !props.mediaDenied && props.missingDevice !== 'camera';
+  const warning = warningOf(props);
   return (
     <div className={props.className}>
       <div className="media-preview stage">
         <video ref={videoRef} autoPlay muted playsInline hidden={!cameraEnabled} />
-        {(!cameraEnabled || props.mediaDenied) && <VideoOff size={28} />}
+        {!hasPicture && <VideoOff size={28} />}
         <div className="media-preview-buttons">
           <MediaToggleButton
             on={micEnabled}
@@ -37,16 +39,29 @@ export function MediaPreview(props: MediaPreviewProps) {
           />
         </div>
       </div>
-      {props.mediaDenied && (
+      {warning && (
         <p className="media-preview-warning" role="alert">
-          {props.deniedMessage ??
-            translateOr(
-              'meetings.prejoin.mediaDenied',
-              'No hay acceso a la cámara o al micrófono. Puedes entrar igualmente, pero los demás no te verán ni te oirán.',
-            )}
+          {warning}
         </p>
       )}
     </div>
+  );
+}
+
+function warningOf({ mediaDenied, missingDevice, deniedMessage }: MediaPreviewProps) {
+  if (missingDevice === 'microphone') {
+    return translateOr('meetings.room.micFailed', 'No se ha podido encender el micrófono.');
+  }
+  if (missingDevice === 'camera') {
+    return translateOr('meetings.room.cameraFailed', 'No se ha podido encender la cámara.');
+  }
+  if (!mediaDenied) return null;
+  return (
+    deniedMessage ??
+    translateOr(
+      'meetings.prejoin.mediaDenied',
+      'No hay acceso a la cámara o al micrófono. Puedes entrar igualmente, pero los demás no te verán ni te oirán.',
+    )
   );
 }
 

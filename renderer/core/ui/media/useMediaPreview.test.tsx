@@ -60,12 +60,32 @@ it('closes devices that are granted too late', async () => {
   expect(camera.stop).toHaveBeenCalled();
 });
 
-it('says when it gets no devices', async () => {
+it.each<[string[], string | null, boolean]>([
+  [['audio'], 'camera', false],
+  [['video'], 'microphone', false],
+  [[], null, true],
+])('opens of %j what is there, and says what is missing', async (kinds, missing, isDenied) => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  askDevices();
+  const getUserMedia = async (wanted: object) => {
+    const asked = Object.keys(wanted);
+    if (!asked.every((kind) => kinds.includes(kind))) throw new Error('Requested device not found');
+    return { getTracks: () => asked.map((kind) => ({ kind, stop() {} })) };
+  };
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+  vi.stubGlobal('MediaStream', FakeStream);
   const { unmount } = await render(<Preview />);
-  await act(async () => answer.reject(new Error('denied')));
-  expect(preview.mediaDenied).toBe(true);
+  expect([preview.missingDevice, preview.mediaDenied]).toEqual([missing, isDenied]);
   await unmount();
   warned.mockRestore();
 });
+
+/** The document's own has room for no tracks of a test. */
+class FakeStream extends MediaStream {
+  constructor(tracks: { kind: string }[]) {
+    super();
+    const ofKind = (kind: string) => () => tracks.filter((track) => track.kind === kind);
+    const getTracks = () => tracks;
+    const [getAudioTracks, getVideoTracks] = [ofKind('audio'), ofKind('video')];
+    Object.assign(this, { getTracks, getAudioTracks, getVideoTracks });
+  }
+}

@@ -7,8 +7,10 @@ export interface MediaPreviewState {
   cameraEnabled: boolean;
   setMicEnabled: (on: boolean) => void;
   setCameraEnabled: (on: boolean) => void;
-  /** Camera and microphone could not be had. */
+  /** Neither camera nor microphone could be had. */
   mediaDenied: boolean;
+  /** The one of them that could not be had. */
+  missingDevice: 'microphone' | 'camera' | null;
 }
 
 /** Holds camera and microphone open while `enabled`; the switches only silence their tracks. */
@@ -18,6 +20,7 @@ export function useMediaPreview(enabled = true): MediaPreviewState {
   const [micEnabled, setMicEnabled] = useState(true);
   const [cameraEnabled, setCameraEnabled] = useState(true);
   const [mediaDenied, setMediaDenied] = useState(false);
+  const missingDevice = stream ? missingIn(stream) : null;
 
   // Before anyone can see or hear the tracks, so that no switch is late.
   const take = useEffectEvent((granted: MediaStream) => {
@@ -53,12 +56,30 @@ export function useMediaPreview(enabled = true): MediaPreviewState {
     if (stream) switchTracks(stream, micEnabled, cameraEnabled);
   }, [stream, micEnabled, cameraEnabled]);
 
-  return { videoRef, micEnabled, cameraEnabled, setMicEnabled, setCameraEnabled, mediaDenied };
+  const switches = { micEnabled, cameraEnabled, setMicEnabled, setCameraEnabled };
+  return { videoRef, ...switches, mediaDenied, missingDevice };
 }
 
 /** Also rejects where the page has no devices to ask for at all. */
 async function requestMedia(): Promise<MediaStream> {
-  return navigator.mediaDevices.getUserMedia({ audio: true, video: true });
+  const { mediaDevices } = navigator;
+  try {
+    return await mediaDevices.getUserMedia({ audio: true, video: true });
+  } catch (cause) {
+    // Together they fail where only one of them is missing.
+    const tracks: MediaStreamTrack[] = [];
+    for (const device of [{ audio: true }, { video: true }]) {
+      const alone = await mediaDevices.getUserMedia(device).catch(() => null);
+      tracks.push(...(alone?.getTracks() ?? []));
+    }
+    if (tracks.length === 0) throw cause;
+    return new MediaStream(tracks);
+  }
+}
+
+function missingIn(stream: MediaStream): MediaPreviewState['missingDevice'] {
+  if (stream.getAudioTracks().length === 0) return 'microphone';
+  return stream.getVideoTracks().length === 0 ? 'camera' : null;
 }
 
 function switchTracks(stream: MediaStream, micEnabled: boolean, cameraEnabled: boolean): void {
