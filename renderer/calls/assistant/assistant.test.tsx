@@ -1,4 +1,4 @@
-import { act } from 'react';
+import { act, StrictMode } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
 import { endCallsHere, hasCallHere } from '../../core/callsHere';
@@ -34,7 +34,11 @@ beforeEach(async () => {
   service = fakeService();
   service.replies[OPEN] = opened();
   service.replies[END] = {};
-  screen = await openScreen(<AiCallPanel />);
+  screen = await openScreen(
+    <StrictMode>
+      <AiCallPanel />
+    </StrictMode>,
+  );
 });
 afterEach(async () => {
   await screen.unmount();

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useLastingEffect } from '../../core/ui';
 import { AiCall, type AiCallState, NO_AI_CALL } from './aiCall';
 
 export interface AiCallControls extends AiCallState {
@@ -17,8 +18,8 @@ export function useAiCall(): AiCallControls {
     for (const event of events) addEventListener(event, call.endWithWindow);
     return () => {
       for (const event of events) removeEventListener(event, call.endWithWindow);
-      call.leave();
     };
   }, [call]);
+  useLastingEffect(() => call.leave);
   return { ...state, llamar: call.llamar, colgar: call.colgar };
 }

@@ -1,4 +1,4 @@
-import { act, type ComponentType } from 'react';
+import { act, type ComponentType, StrictMode } from 'react';
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { CallWindowRecord } from '../../../bridge';
@@ -49,12 +49,14 @@ const leaves = (times: number) => vi.waitFor(() => expect(service.count(LEAVE)).
 async function open(Screen: ComponentType) {
   const state = { groupId: 'g1', groupName: 'Viaje' };
   const screen = await render(
-    <MemoryRouter initialEntries={[{ pathname: '/waiting-group-call', state }]}>
-      <Routes>
-        <Route path="/waiting-group-call" element={<Screen />} />
-        <Route path="*" element={<Elsewhere />} />
-      </Routes>
-    </MemoryRouter>,
+    <StrictMode>
+      <MemoryRouter initialEntries={[{ pathname: '/waiting-group-call', state }]}>
+        <Routes>
+          <Route path="/waiting-group-call" element={<Screen />} />
+          <Route path="*" element={<Elsewhere />} />
+        </Routes>
+      </MemoryRouter>
+    </StrictMode>,
   );
   ({ unmount, container } = screen);
 }

@@ -9,9 +9,3 @@ export function useWhenPageGoes(act: () => void): void {
     return () => window.removeEventListener('pagehide', listener);
   }, []);
 }
-
-/** Runs when the person goes on to another screen of the window. */
-export function useWhenScreenGoes(act: () => void): void {
-  const run = useEffectEvent(act);
-  useEffect(() => () => run(), []);
-}

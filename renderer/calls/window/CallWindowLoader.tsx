@@ -1,10 +1,10 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
-import { Button, Spinner } from '../../core/ui';
+import { Button, Spinner, useLastingEffect } from '../../core/ui';
 import { callStore } from '../oneToOne/callStore';
 import { CLOSE_AFTER_END_MS } from '../oneToOne/closeOrNavigate';
 import { useEndWithPage } from '../oneToOne/useEndWithPage';
@@ -23,7 +23,7 @@ export function CallWindowLoader() {
   useEndWithPage();
   useCloseAfterEnd();
 
-  const load = useEffectEvent(async (): Promise<Problem | null> => {
+  const load = async (): Promise<Problem | null> => {
     const [isSignedIn, record] = await Promise.all([
       AuthStore.getState().validateSession(),
       desktopApi.callWindow.getData(),
@@ -39,13 +39,14 @@ export function CallWindowLoader() {
     }
     navigate(route.path, { state: route.state, replace: true });
     return null;
-  });
-  useEffect(() => {
+  };
+  useLastingEffect(() => {
     load().then(setProblem, (error) => {
       logger.call.error('[CallWindow] No se pudo cargar la llamada:', error);
       setProblem('call.errors.couldNotStart');
     });
-  }, []);
+    return undefined;
+  });
 
   return problem ? <ProblemPage problem={problem} /> : <LoadingPage />;
 }

@@ -50,6 +50,7 @@ export { useFirstPress } from './useFirstPress';
 export { useFocusReturn } from './useFocusReturn';
 export { useIsPageVisible } from './useIsPageVisible';
 export { useIsShown } from './useIsShown';
+export { useLastingEffect } from './useLastingEffect';
 export { usePictureLoss } from './usePictureLoss';
 export {
   type VoiceGender,

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { useLastingEffect } from '../../core/ui';
 import { CallRoom, type CallRoomOptions, type CallRoomState, NO_ROOM } from './callRoom';
 import { useLatest } from './useLatest';
 
@@ -17,6 +18,6 @@ export function useLiveKitRoom(options: CallRoomOptions): LiveKitRoom {
         (changes) => setState((before) => ({ ...before, ...changes })),
       ),
   );
-  useEffect(() => () => void disconnect(), [disconnect]);
+  useLastingEffect(() => () => void disconnect());
   return { ...state, connect, disconnect, toggleMicrophone, toggleCamera };
 }

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useLastingEffect } from '../../core/ui';
 import type { CallSession } from './callSource';
 import {
   connecting,
@@ -29,7 +30,7 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
   const tiles = useRef<string[]>([]);
   const { subscription } = state;
 
-  useEffect(() => {
+  useLastingEffect(() => {
     const meetingRoom = new MeetingRoom(session, {
       meetingId: latest.current.meetingId,
       inputDeviceId: latest.current.inputDeviceId,
@@ -45,7 +46,7 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
     joined.current = meetingRoom;
     void meetingRoom.join();
     return () => meetingRoom.leave();
-  }, [session, latest]);
+  }, session);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change of mind is followed.
   useEffect(() => void joined.current?.follow('microphone'), [microphone]);

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
-import { useIsShown } from '../../../core/ui';
+import { useIsShown, useLastingEffect } from '../../../core/ui';
 import { useLatest, VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
 import { groupNameOf } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
@@ -52,7 +52,7 @@ export function StartingGroupCall() {
     navigate('/waiting-group-call', { replace: true, state });
   };
 
-  const start = useEffectEvent(() => {
+  const start = () => {
     if (!groupId) {
       logger.call.error('[StartingGroupCall] Falta el grupo');
       navigate('/');
@@ -60,13 +60,13 @@ export function StartingGroupCall() {
       const { fingerprints } = VoiceFingerprintStore.getState();
       void join(fingerprints.find(({ id }) => id === route.voiceFingerprintId)?.id);
     }
-  });
-  useEffect(() => {
+  };
+  useLastingEffect(() => {
     start();
     return () => {
       if (!isGoingOn.current) void leaveOrForget(groupId);
     };
-  }, [groupId]);
+  }, groupId);
 
   const callState = groupCallStore((state) => state.callState);
   const goBack = useEffectEvent(() => navigate('/'));

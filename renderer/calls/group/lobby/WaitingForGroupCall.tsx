@@ -6,7 +6,7 @@ import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { currentAccountId } from '../../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
-import { useIsShown } from '../../../core/ui';
+import { useIsShown, useLastingEffect } from '../../../core/ui';
 import { groupCallService } from '../../api';
 import { groupNameOf, participantId } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
@@ -40,7 +40,7 @@ export function WaitingForGroupCall() {
   const isShown = useIsShown();
   const groupName = groupNameOf(groupId, route.groupName);
 
-  const start = useEffectEvent(async () => {
+  const start = async () => {
     if (!groupId) {
       logger.call.error('[WaitingForGroupCall] Falta el grupo');
       navigate('/');
@@ -56,13 +56,13 @@ export function WaitingForGroupCall() {
       showErrorNotice(joinProblem ?? t('call.errors.couldNotStart'));
       navigate('/');
     }
-  });
-  useEffect(() => {
+  };
+  useLastingEffect(() => {
     void start();
     return () => {
       if (!isGoingToCall.current) void leaveOrForget(groupId);
     };
-  }, [groupId]);
+  }, groupId);
 
   const goToCall = useEffectEvent(async () => {
     if (isGoingToCall.current) return;

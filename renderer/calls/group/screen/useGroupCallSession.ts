@@ -1,13 +1,14 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
+import { useLastingEffect } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
 import type { CallSession, CallSource } from '../../../rooms';
 import { leaveGroupCallWhileLeaving, waitBrieflyFor } from '../../api';
 import { closeOrNavigate } from '../../oneToOne/closeOrNavigate';
 import { useCloseAfterFailure } from '../../oneToOne/useCloseAfterFailure';
-import { useWhenPageGoes, useWhenScreenGoes } from '../../oneToOne/useWhenPageGoes';
+import { useWhenPageGoes } from '../../oneToOne/useWhenPageGoes';
 import { GROUP_JOIN_FAILED } from '../GroupCallSource';
 import { forgetGroupCall } from '../openGroupCallWindow';
 import { useGroupCallEnded } from '../useGroupCallEnded';
@@ -29,7 +30,7 @@ export function useGroupCallSession(
   const [hasFailed, setHasFailed] = useState(false);
   const sessionId = session?.sessionId || callSessionId;
 
-  const join = useEffectEvent(async (isShown: () => boolean) => {
+  const join = async (isShown: () => boolean) => {
     try {
       const joined = await source.join();
       // Or the others would see somebody who isn't there.
@@ -38,15 +39,15 @@ export function useGroupCallSession(
     } catch (error) {
       if (isShown()) await fail(error);
     }
-  });
-  useEffect(() => {
-    if (!groupId) return;
+  };
+  useLastingEffect(() => {
+    if (!groupId) return undefined;
     let isShown = true;
     void join(() => isShown);
     return () => {
       isShown = false;
     };
-  }, [groupId]);
+  }, groupId);
 
   /** Answers at once to all who come later. */
   const leaveOnce = async (tellsService: boolean) => {
@@ -80,7 +81,7 @@ export function useGroupCallSession(
     if (sessionId && !hasLeft.current) leaveGroupCallWhileLeaving(sessionId);
     hasLeft.current = true;
   });
-  useWhenScreenGoes(() => void leaveOnce(true));
+  useLastingEffect(() => () => void leaveOnce(true));
 
   return {
     session,

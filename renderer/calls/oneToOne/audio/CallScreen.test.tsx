@@ -1,4 +1,4 @@
-import { act } from 'react';
+import { act, StrictMode } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { create } from 'zustand';
 import texts from '../../../../locales/es.json';
@@ -66,7 +66,11 @@ beforeEach(async () => {
     liveKitRoomUrl: 'wss://room.invalid',
   });
   const stop = callStore.getState().setupSocketListeners({ rings: false });
-  screen = await openScreen(<CallScreen />);
+  screen = await openScreen(
+    <StrictMode>
+      <CallScreen />
+    </StrictMode>,
+  );
   return stop;
 });
 afterEach(async () => {

@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
+import { useLastingEffect } from '../../../core/ui';
 import { disconnectOutcome, isServiceParticipant, useLiveKitRoom } from '../../../rooms';
 import { type CallData, type CallPhase, callStore, tellCallGoesOnElsewhere } from '../callStore';
 import { changeDevice } from '../changeDevice';
@@ -42,7 +43,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const callEnd = useCallEnd(callSessionId, media.disconnect);
 
   const isAnswered = callState === 'connected';
-  const join = useEffectEvent(async () => {
+  const join = async () => {
     if (isTranslated) void translator.startWaitingForTranslationBot();
     if (!liveKitToken) logger.call.error('❌ NO HAY TOKENS:', { callSessionId });
     if (liveKitToken && (await media.connect(liveKitRoomUrl ?? '', liveKitToken, false))) return;
@@ -51,10 +52,11 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     translator.clearTranslationTimers();
     // Or the other person would wait for somebody who can't come.
     await callStore.getState().endCall();
-  });
-  useEffect(() => {
+  };
+  useLastingEffect(() => {
     if (isAnswered) void join();
-  }, [isAnswered]);
+    return undefined;
+  }, isAnswered);
 
   const isOtherThere = media.remoteParticipants.some(
     ({ identity }) => !isServiceParticipant(identity),
@@ -77,7 +79,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     callStore.getState().setMicrophoneEnabled(media.isMicrophoneEnabled);
   }, [media.isMicrophoneEnabled]);
   // Whoever leaves the screen in the main window can't hang up any more.
-  useEffect(() => () => void callStore.getState().endCall('user_ended'), []);
+  useLastingEffect(() => () => void callStore.getState().endCall('user_ended'));
 
   const viewState = (): CallPhase => {
     if (hasFailed) return 'error';

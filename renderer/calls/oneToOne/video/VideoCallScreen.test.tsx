@@ -1,4 +1,4 @@
-import { act } from 'react';
+import { act, StrictMode } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { create } from 'zustand';
 import texts from '../../../../locales/es.json';
@@ -54,7 +54,11 @@ const open = async (call: Partial<VideoCallRouteState> = {}) => {
     otherUser: { username: 'ben' },
     ...call,
   };
-  screen = await openScreen(<VideoCallScreen />);
+  screen = await openScreen(
+    <StrictMode>
+      <VideoCallScreen />
+    </StrictMode>,
+  );
 };
 const endings = () => [service.count('POST /calls/end'), closeWindow.mock.calls.length];
 

@@ -1,4 +1,4 @@
-import { act } from 'react';
+import { act, StrictMode } from 'react';
 import {
   MemoryRouter,
   type NavigateFunction,
@@ -207,13 +207,15 @@ it('says why a call does not start, and closes once that can be read', async () 
 function placeCall() {
   const state = { userId: 'ben', username: 'ben', translationEnabled: true };
   return render(
-    <MemoryRouter initialEntries={[{ pathname: '/here', state }]}>
-      <Navigator />
-      <Routes>
-        <Route path="/here" element={<StartingVideoCall />} />
-        <Route path="*" element={<Elsewhere />} />
-      </Routes>
-    </MemoryRouter>,
+    <StrictMode>
+      <MemoryRouter initialEntries={[{ pathname: '/here', state }]}>
+        <Navigator />
+        <Routes>
+          <Route path="/here" element={<StartingVideoCall />} />
+          <Route path="*" element={<Elsewhere />} />
+        </Routes>
+      </MemoryRouter>
+    </StrictMode>,
   );
 }
 

@@ -5,6 +5,7 @@ import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import { useLastingEffect } from '../../../core/ui';
 import {
   type CallStatus,
   callService,
@@ -18,7 +19,7 @@ import {
 import { showLanguageNotice } from '../callLanguages';
 import { resolveTranslationFlag } from '../callStore';
 import { CLOSE_AFTER_END_MS } from '../closeOrNavigate';
-import { useWhenPageGoes, useWhenScreenGoes } from '../useWhenPageGoes';
+import { useWhenPageGoes } from '../useWhenPageGoes';
 import type { StartingVideoCallRouteState, VideoCallRouteState } from './routes';
 
 type Media = Pick<VideoCallRouteState, 'initialMicEnabled' | 'initialCameraEnabled'>;
@@ -107,7 +108,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     [],
   );
 
-  const start = useEffectEvent(async () => {
+  const start = async () => {
     isOpen.current = true;
     try {
       const call = await videoCallService.startVideoCall({
@@ -137,20 +138,20 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       showErrorNotice(otherCallText(error) ?? i18next.t('call.errors.couldNotStart'));
       await leave(CLOSE_AFTER_END_MS);
     }
-  });
-  useEffect(() => {
-    starting.current ??= start();
-  }, []);
+  };
 
   useWhenPageGoes(() => {
     if (!isOpen.current) return;
     if (placedCall.current) endVideoCallWhileLeaving(placedCall.current.call_session_id);
     else endActiveCallWhileLeaving();
   });
-  useWhenScreenGoes(() => {
-    isGone.current = true;
-    isFollowed.current = false;
-    if (isOpen.current && placedCall.current) void end(placedCall.current);
+  useLastingEffect(() => {
+    starting.current = start();
+    return () => {
+      isGone.current = true;
+      isFollowed.current = false;
+      if (isOpen.current && placedCall.current) void end(placedCall.current);
+    };
   });
 
   return {

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
 import { showErrorNotice, showNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import { useLastingEffect } from '../../../core/ui';
 import {
   disconnectOutcome,
   hasTranslatorBot,
@@ -18,7 +19,7 @@ import { translationBotService, useVideoTranslationBot } from '../translator';
 import { useCloseAfterFailure } from '../useCloseAfterFailure';
 import { useSpeakingEmitter } from '../useSpeakingEmitter';
 import { useWhenLeftAlone } from '../useWhenLeftAlone';
-import { useWhenPageGoes, useWhenScreenGoes } from '../useWhenPageGoes';
+import { useWhenPageGoes } from '../useWhenPageGoes';
 import type { VideoCallRouteState } from './routes';
 
 /** A video call from the way into its room to its one end, whoever brings that about. */
@@ -65,7 +66,7 @@ export function useVideoCall(call: VideoCallRouteState) {
     await closeOrNavigate(navigate);
   };
 
-  const join = useEffectEvent(async () => {
+  const join = async () => {
     const { initialCameraEnabled, initialMicEnabled } = call;
     if (await media.connect(livekitUrl, token, initialCameraEnabled, initialMicEnabled)) {
       if (translationEnabled) void translator.startWaitingForTranslationBot();
@@ -75,12 +76,13 @@ export function useVideoCall(call: VideoCallRouteState) {
     setError(i18next.t('call.errors.couldNotStart'));
     await leave();
     setHasFailedToJoin(true);
-  });
+  };
   useCloseAfterFailure(hasFailedToJoin);
   const canJoin = callSessionId !== '' && token !== '' && livekitUrl !== '';
-  useEffect(() => {
+  useLastingEffect(() => {
     if (canJoin) void join();
-  }, [canJoin]);
+    return undefined;
+  }, canJoin);
   if (media.isConnected && connectedAt === null) setConnectedAt(Date.now());
 
   // The other side was promised a translation, too: neither can understand the other.
@@ -129,7 +131,7 @@ export function useVideoCall(call: VideoCallRouteState) {
   };
   useWhenPageGoes(endWithScreen);
   // Whoever leaves the screen in the main window can't hang up any more.
-  useWhenScreenGoes(endWithScreen);
+  useLastingEffect(() => endWithScreen);
 
   return {
     media,
