@@ -8,6 +8,7 @@ import { Agent, fetch } from 'undici';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { signToken } from '../account';
 import { readCertificate } from '../http';
+import { createTrack } from './room';
 import { openLine, startTestRooms, type TestRooms } from './testing';
 
 let rooms: TestRooms;
@@ -155,10 +156,12 @@ it('survives what a harmful client sends', async () => {
   mallory.socket.send('rubbish');
   mallory.say({ case: 'trickle', value: { candidateInit: '{' } });
   mallory.say({ case: 'offer', value: { type: 'offer', sdp: 'm=audio 9\r\na=mid:0', id: 1 } });
+  mallory.say(microphone('x'.repeat(100_000)));
   for (let index = 0; index < 100; index++) mallory.say(microphone(`track ${index}`));
   mallory.say({ case: 'updateMetadata', value: { name: 'M', metadata: 'x'.repeat(200_000) } });
   await until(() => expect(mallory.heard()).toContain('requestResponse'));
   await until(() => expect(bea.others().mallory).toHaveLength(12));
+  expect(bea.others().mallory?.[0]).toBe('track 0');
   // Who comes back to a place that is gone is sent away, and can still say something.
   const late = openLine(rooms, passFor('mallory'), { reconnect: true, participantSid: 'PA_gone' });
   late.socket.once('open', () => late.socket.send(Buffer.alloc(2 * 1024 * 1024)));
@@ -168,6 +171,18 @@ it('survives what a harmful client sends', async () => {
   }
   expect(bea.socket.readyState).toBe(bea.socket.OPEN);
   complaint.mockRestore();
+});
+
+it('lets nobody hear who is muted, though their client goes on sending', () => {
+  const track = createTrack({ type: TrackType.AUDIO });
+  const heard: string[] = [];
+  track.receivers.add(({ payload }) => heard.push(payload.toString()));
+  const packet = { source: 1, sequenceNumber: 1, timestamp: 1, marker: false };
+  for (const muted of [false, true, false]) {
+    track.info.muted = muted;
+    track.send({ ...packet, payload: Buffer.from('words') });
+  }
+  expect(heard.map((payload) => payload === 'words')).toEqual([true, false, true]);
 });
 
 it('gives each speaker a translator for the languages of the others', async () => {

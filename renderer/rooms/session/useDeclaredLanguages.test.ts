@@ -87,6 +87,9 @@ it('asks others for their language, and shows who asks for the own one', async (
   await receive('ana', { type: 'language_request', target: 'me', from_name: 'Ana' });
   expect(shown.current.askedBy).toBe('Ana');
   await act(async () => shown.current.dismissAsk());
+  await receive('ana', { type: 'language_request', target: 'me', from_name: 'Ana' });
   expect(shown.current.askedBy).toBeNull();
+  await receive('ben', { type: 'language_request', target: 'me', from_name: 'Ben' });
+  expect(shown.current.askedBy).toBe('Ben');
   await unmount();
 });

@@ -52,6 +52,7 @@ export function useDeclaredLanguages(
   useEffect(() => {
     if (!room) return;
     const heardFrom = new Set<string>();
+    const askers = new Set<string>();
     const receive = heedData((bytes, sender, topic) => {
       if (topic && topic !== LANGUAGE_TOPIC) return;
       const packet = parseLanguagePacket(bytes);
@@ -70,6 +71,9 @@ export function useDeclaredLanguages(
       } else if (packet) {
         const { myIdentity, spokenLanguage } = latest.current;
         if (!isLanguageRequestForMe(packet, myIdentity, spokenLanguage !== '')) return;
+        // Whoever goes on asking would keep the question on the screen.
+        if (askers.has(sender)) return;
+        askers.add(sender);
         setAskedBy(room.remoteParticipants.get(sender)?.name || packet.from_name || '');
       }
     });

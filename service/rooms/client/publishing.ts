@@ -5,6 +5,8 @@ import type { Section } from './sessionDescription';
 
 /** Microphone, camera, screen and its sound are four; a few more may overlap while they change. */
 const MAX_TRACKS = 12;
+/** What a track is called is sent to everybody at each change. */
+const MAX_REQUEST_BYTES = 4096;
 /** Senders needn't make a whole picture more often, however many ask for one. */
 const PICTURE_REQUEST_INTERVAL_MS = 300;
 
@@ -48,9 +50,10 @@ export function createPublishing(
   return {
     allowFullQuality,
 
-    /** Nothing for what is neither sound nor picture, or when there is enough already. */
+    /** Nothing for what is neither sound nor picture, or when there is enough or too much of it. */
     add(request: AddTrackRequest): PublishedTrack | undefined {
       if (publications.size >= MAX_TRACKS) return undefined;
+      if (request.toBinary().length > MAX_REQUEST_BYTES) return undefined;
       const { cid, type, name, source, muted, width, height, layers, stream } = request;
       if (type !== TrackType.AUDIO && type !== TrackType.VIDEO) return undefined;
       const track = createTrack(

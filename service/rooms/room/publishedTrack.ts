@@ -19,6 +19,9 @@ export type Receiver = (packet: MediaPacket) => void;
 /** 127 in a packet stands for silence. */
 export const SILENCE = 127;
 
+/** As sound is packed here. Without packets, a receiver would take them for lost. */
+const NOTHING_HEARD = Buffer.from([0xf8, 0xff, 0xfe]);
+
 export type PublishedTrack = ReturnType<typeof createTrack>;
 
 export function createTrack(
@@ -45,7 +48,10 @@ export function createTrack(
 
     send(packet: MediaPacket): void {
       loudest = Math.min(loudest, packet.decibelsDown ?? SILENCE);
-      for (const receive of this.receivers) receive(packet);
+      // Whoever is shown as muted isn't heard, whatever their client sends.
+      const isSilent = info.muted && !isVideo;
+      const heard = isSilent ? { ...packet, payload: NOTHING_HEARD } : packet;
+      for (const receive of this.receivers) receive(heard);
     },
 
     /** The loudest moment since the last question, in decibels below the loudest possible. */
