@@ -204,6 +204,13 @@ describe('writing', () => {
     expect(field().value).toBe('a medias');
   });
 
+  it('ends the correction of a message that is deleted meanwhile', async () => {
+    await open(run(1, 3));
+    await choose('m1', 'Corregir');
+    await change({ items: run(2, 3) });
+    expect([field().placeholder, banner()]).toEqual(['Escribe un mensaje', undefined]);
+  });
+
   it('asks for no correction that changes nothing', async () => {
     await open([item('m1', { isMine: true })]);
     await choose('m1', 'Corregir');

@@ -14,7 +14,9 @@ export function ChatView(props: ChatViewProps) {
   const { adapter, selection, selectionBar } = props;
   const { t } = useTranslation();
   const [replyTo, setReplyTo] = useState<ChatItem | null>(null);
-  const [corrected, setCorrected] = useState<ChatItem | null>(null);
+  const [begun, setCorrected] = useState<ChatItem | null>(null);
+  // It may be deleted meanwhile.
+  const corrected = begun && adapter.items.some(({ id }) => id === begun.id) ? begun : null;
   const isSelecting = selection?.active ?? false;
   const typing = typingText(adapter.typingNames, t);
 

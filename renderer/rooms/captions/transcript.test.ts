@@ -154,6 +154,27 @@ it('times what is said by its own clock when the other one goes wrong', async ()
   }
 });
 
+it('keeps the order of what a clock tells that is about three seconds off', async () => {
+  vi.useFakeTimers();
+  const { shown, send } = await openTranscript();
+  // Of the first the packet comes a moment later than of the second.
+  for (const [text, lateMs] of [
+    ['uno', 3100],
+    ['dos', 2900],
+  ] as const) {
+    const timestamp = new Date(Date.now() - lateMs).toISOString();
+    await send(TRANSLATOR, {
+      type: 'original_transcript',
+      original_text: text,
+      source_user: 'ana',
+      timestamp,
+    });
+    vi.advanceTimersByTime(1000);
+  }
+  vi.useRealTimers();
+  expect(shown.current.toText('es')).toMatch(/uno\n\n.*dos/);
+});
+
 it.each([
   ['Ventas: marzo', 'Ventas- marzo-2025-03-03-09-05.txt'],
   ['::', '---2025-03-03-09-05.txt'],

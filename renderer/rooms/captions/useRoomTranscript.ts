@@ -72,7 +72,9 @@ export function useRoomTranscript(
           sequence: sequence.current,
         });
         for (const entry of shown.current) {
-          if (!before.includes(entry)) all.current.set(entry.id, entry);
+          if (before.includes(entry)) continue;
+          const timestamp = all.current.get(entry.id)?.timestamp ?? packet.saidAt;
+          all.current.set(entry.id, { ...entry, timestamp });
         }
         setEntries(shown.current);
       },
@@ -96,17 +98,19 @@ function readPacket(
   payload: Uint8Array,
   sender: RemoteParticipant,
   topic: string | undefined,
-): TranscriptPacket | null {
+): (TranscriptPacket & { saidAt: number }) | null {
   const isTranslator = isTranslatorBot(sender.identity);
   if (!isTranslator && topic !== TRANSCRIPT_TOPIC) return null;
   const packet = parseTranscriptPacket(payload, isTranslator ? undefined : sender.identity);
   if (!packet) return null;
-  const time = Date.parse(packet.timestamp ?? '');
-  const isOffClock = Math.abs(time - Date.now()) > CLOCK_TOLERANCE_MS;
-  const timestamp = isOffClock ? undefined : packet.timestamp;
-  if (isTranslator) return { ...packet, timestamp };
+  const now = Date.now();
+  const time = Date.parse(packet.timestamp ?? '') || now;
+  // As near as it may be: what one clock tells stays in its order.
+  const saidAt = Math.min(Math.max(time, now - CLOCK_TOLERANCE_MS), now + CLOCK_TOLERANCE_MS);
+  const timestamp = saidAt === time ? packet.timestamp : undefined;
+  if (isTranslator) return { ...packet, timestamp, saidAt };
   if (packet.type !== 'original_transcript') return null;
-  return { ...packet, timestamp, display_name: sender.name || sender.identity };
+  return { ...packet, timestamp, saidAt, display_name: sender.name || sender.identity };
 }
 
 function logChannel(payload: Uint8Array, sender?: RemoteParticipant, topic?: string): void {

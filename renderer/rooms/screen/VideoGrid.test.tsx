@@ -10,7 +10,7 @@ const asRemote = (people: FakeParticipant[]) => people as unknown as RemoteParti
 it('shows nine people: oneself, who spoke last, and who was there before', async () => {
   const onVisibles = vi.fn();
   const room = new FakeRoom();
-  const me = room.join('me') as unknown as LocalParticipant;
+  const me = Object.assign(room.join('me'), { name: 'Zoe' }) as unknown as LocalParticipant;
   const others = Array.from({ length: 10 }, (_, at) => room.join(`p${at}`));
   const { container, unmount } = await render(
     <VideoGrid
@@ -25,6 +25,7 @@ it('shows nine people: oneself, who spoke last, and who was there before', async
   expect(onVisibles).toHaveBeenCalledExactlyOnceWith(shown);
   expect(container.querySelectorAll('.video-view')).toHaveLength(9);
   expect(container.textContent).toContain('Ana María López');
+  expect(container.querySelector('.video-view')?.textContent).toBe('ZTú');
   await unmount();
 });
 

@@ -53,7 +53,7 @@ export function VideoGrid(props: VideoGridProps) {
       {localParticipant && (
         <VideoView
           participant={localParticipant}
-          participantName={t('chat.you')}
+          participantName={localParticipant.name}
           isLocal
           subtitle={subtitles?.get(localParticipant.identity)}
         />

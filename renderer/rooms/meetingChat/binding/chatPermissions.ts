@@ -107,7 +107,6 @@ export function chatPermissionsOfRoom(session: Entry, rol: MeetingRole): ChatPer
     );
   return {
     canWrite: isAllowed(session.canChat, [chatControl]),
-    // Whoever can't write can't share files, either.
     canAttach: isAllowed(session.canAttachFiles, [chatControl, filesControl]),
   };
 }
@@ -120,9 +119,11 @@ function meetingChatPermissions(
   const isAllowed = (what: 'chat' | 'files', atEntry: boolean) =>
     exception[what] ??
     (controls[what] === undefined ? atEntry : isAllowedByControl(controls[what], who));
+  const canWrite = isAllowed('chat', entry.canWrite);
   return {
-    canWrite: isAllowed('chat', entry.canWrite),
-    canAttach: isAllowed('files', entry.canAttach),
+    canWrite,
+    // Whoever can't write can't share files, either.
+    canAttach: canWrite && isAllowed('files', entry.canAttach),
   };
 }
 

@@ -134,6 +134,11 @@ it('follows who may write: the personâ€™s own exception first, then the meetingâ
   expect(rights()).toEqual([true, false]);
   await tell('meeting_participant_permissions', { participant_identity: 'me', chat: null });
   expect(rights()).toEqual([false, false]);
+  const opened = { chat_control: 'everyone', files_control: 'everyone' };
+  await tell('meeting_updated', { meeting_id: 'm1', ...opened });
+  expect(rights()).toEqual([true, true]);
+  await tell('meeting_participant_permissions', { participant_identity: 'me', chat: false });
+  expect(rights()).toEqual([false, false]);
   await unmount();
 });
 

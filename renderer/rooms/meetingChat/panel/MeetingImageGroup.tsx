@@ -1,3 +1,4 @@
+import { useEffect, useReducer } from 'react';
 import {
   type ChatAdapter,
   type ChatItem,
@@ -5,7 +6,7 @@ import {
   ImageGroupGrid,
 } from '../../../chat';
 import { meetingMessageToRecord } from '../messages';
-import type { MeetingChatMessage } from '../service';
+import { cachedMeetingFileInfo, getMeetingFileInfo, type MeetingChatMessage } from '../service';
 
 interface MeetingImageGroupProps {
   /** All of the same person. */
@@ -17,6 +18,7 @@ interface MeetingImageGroupProps {
 
 /** Pictures that somebody in a meeting sent one after the other. */
 export function MeetingImageGroup({ items, adapter, ...actions }: MeetingImageGroupProps) {
+  useFileNames(items);
   const remove = ({ id }: ChatItem) => void adapter.remove(id);
   return (
     <ImageGroupGrid
@@ -27,6 +29,26 @@ export function MeetingImageGroup({ items, adapter, ...actions }: MeetingImageGr
   );
 }
 
+/** Under which they are saved. The messages themselves don't tell them. */
+function useFileNames(items: ChatItem[]): void {
+  const [, draw] = useReducer((count: number) => count + 1, 0);
+  const fileIds = items.map(({ attachment }) => attachment?.id ?? '').join();
+  useEffect(() => {
+    let isOver = false;
+    const missing = fileIds.split(',').filter((id) => id && !cachedMeetingFileInfo(id));
+    void Promise.all(missing.map(getMeetingFileInfo)).then(() => {
+      if (!isOver && missing.length > 0) draw();
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [fileIds]);
+}
+
 function toConversationItem(item: ChatItem): ConversationItem {
-  return { ...item, raw: meetingMessageToRecord(item.raw as MeetingChatMessage, item.isMine) };
+  const message = item.raw as MeetingChatMessage;
+  const { attachment } = message;
+  const name = attachment && (cachedMeetingFileInfo(attachment.fileId)?.name || attachment.name);
+  const named = name ? { ...message, attachment: { ...attachment, name } } : message;
+  return { ...item, raw: meetingMessageToRecord(named, item.isMine) };
 }

@@ -164,6 +164,20 @@ it('sends a text that nobody answered once more by its id, so that it comes only
   expect([again === one, another === one]).toEqual([true, false]);
 });
 
+it('sends the same text as another message, once the one before has come late', async () => {
+  vi.useFakeTimers();
+  answer = () => {};
+  chat.subscribe('m1', () => {});
+  const first = chat.send({ meetingId: 'm1', text: 'Sí' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await first).toEqual({ ok: false, reason: 'rejected' });
+  const late = { conversation_type: 'meeting', meeting_id: 'm1', sender_id: 'me' };
+  tell('new_message', { ...late, id: sent[0]?.id });
+  void chat.send({ meetingId: 'm1', text: 'Sí' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(new Set(sent.map(({ id }) => id)).size).toBe(2);
+});
+
 it('believes that two texts arrived, whichever the service takes first', async () => {
   answer = () => {};
   const results = ['Hola', 'Adiós'].map((text) => chat.send({ meetingId: 'm1', text }));

@@ -231,9 +231,12 @@ export class MeetingChatApiAdapter {
       if (change) onChange?.(change);
     };
     return addListeners(messagingSocketService, {
-      new_message(payload: unknown) {
+      new_message: (payload: unknown) => {
         const message = parseLiveMeetingMessage(payload, meetingId);
-        if (message) onMessage(message);
+        if (!message) return;
+        // It has arrived after all: the same text is another message from now on.
+        if (message.id === this.unanswered?.id) this.unanswered = undefined;
+        onMessage(message);
       },
       message_edited: (payload: unknown) => tellChange(parseMeetingCorrection(payload, meetingId)),
       message_deleted: (payload: unknown) => tellChange(parseMeetingRemoval(payload, meetingId)),

@@ -96,6 +96,15 @@ it('reads everything that was written during a break, if not at once, then after
   expect(shown()).toEqual(texts(10, 180));
 });
 
+it('reads all of a chat that was empty before a break', async () => {
+  const { subscription, held, answer, texts: shown } = open(0);
+  await answer();
+  for (let at = 0; at < 120; at += 1) held.push(message(at));
+  subscription.reconnect();
+  await answer();
+  expect(shown()).toEqual(texts(0, 120));
+});
+
 it('shows what was corrected and deleted during a break, but nothing older than what it heard', async () => {
   const { subscription, held, answer, texts: shown } = open(60);
   await answer();

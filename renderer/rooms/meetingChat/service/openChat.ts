@@ -96,6 +96,8 @@ export function openChat(
   const catchUp = async () => {
     beforeBreak ??= new Set(messages.keys());
     const known = beforeBreak;
+    // Of a chat that was empty all is news; of one that was never read, the newest will do.
+    const isFirstLook = known.size === 0 && (!isReady || hayMas);
     for (let offset = 0; ; offset += MEETING_CHAT_PAGE_SIZE) {
       const asked = new Map(messages);
       const page = await readPage(offset);
@@ -105,7 +107,7 @@ export function openChat(
         if (messages.get(change.id) === asked.get(change.id)) apply(change);
       }
       if (add(page.value)) publish();
-      const isConnected = known.size === 0 || page.value.some(({ id }) => known.has(id));
+      const isConnected = isFirstLook || page.value.some(({ id }) => known.has(id));
       if (isConnected || page.rows < MEETING_CHAT_PAGE_SIZE) break;
     }
     beforeBreak = undefined;

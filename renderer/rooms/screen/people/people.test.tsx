@@ -96,6 +96,11 @@ it('follows who comes, and the roles and rights that the service tells of', asyn
   await tell('meeting_participant_permissions', { ...rights, files: false });
   expect(shown.current.chatAbiertoA).toEqual({});
 
+  const changed = { meeting_id: 'one', participant_identity: 'eva', language: 'fr' };
+  await tell('meeting_language_declared', changed);
+  await tell('meeting_language_declared', { ...changed, meeting_id: 'another', language: 'de' });
+  expect(shown.current.personas[2]?.spokenLanguage).toBe('fr');
+
   const late = [...PEOPLE, person('ida', 'attendee', { chat: false })];
   getActiveParticipants.mockResolvedValue({ success: true, data: late });
   await tell('meeting_participant_joined', { meeting_id: 'another', participant_identity: 'ida' });

@@ -4,7 +4,10 @@ import {
   type MeetingParticipantRecord,
   type MeetingRole,
   type MeetingsResult,
+  parseLanguageDeclared,
   parseMeetingRef,
+  parseParticipantJoined,
+  parseTranslationStatus,
 } from '../../../core/meetings';
 import { addListeners, messagingSocketService } from '../../../core/sockets';
 import { MeetingsService } from '../../../store';
@@ -27,6 +30,12 @@ interface MeetingPeople {
 
 interface PeopleState extends Pick<MeetingPeople, 'personas' | 'miPapel' | 'chatAbiertoA'> {
   meetingId: string | undefined;
+}
+
+interface ToldLanguage {
+  meetingId: string;
+  participantIdentity?: string;
+  language?: string;
 }
 
 type PeopleOfSession = Pick<RoomSession, 'people' | 'myRole' | 'myIdentity' | 'soyInvitado'>;
@@ -74,8 +83,28 @@ export function useMeetingPeople(
     const readAgain = (payload: unknown) => {
       if (parseMeetingRef(payload)?.meetingId === meetingId) void latestRead.current(meetingId);
     };
+    const learnLanguage = (told: ToldLanguage | null) => {
+      const { participantIdentity: identity, language: spokenLanguage } = told ?? {};
+      if (told?.meetingId !== meetingId || !spokenLanguage) return;
+      // A list that is on its way may be from before.
+      if (isReading.current) void latestRead.current(meetingId);
+      setState((before) => ({
+        ...before,
+        personas: before.personas.map((person) =>
+          person.participantIdentity === identity ? { ...person, spokenLanguage } : person,
+        ),
+      }));
+    };
     return addListeners(messagingSocketService, {
-      meeting_participant_joined: readAgain,
+      meeting_participant_joined(payload: unknown) {
+        const person = parseParticipantJoined(payload);
+        learnLanguage(person && { ...person, language: person.spokenLanguage });
+        readAgain(payload);
+      },
+      meeting_language_declared: (payload: unknown) =>
+        learnLanguage(parseLanguageDeclared(payload)),
+      meeting_translation_status: (payload: unknown) =>
+        learnLanguage(parseTranslationStatus(payload)),
       meeting_participant_left: readAgain,
       meeting_participant_role(payload: unknown) {
         const event = parseRoleEvent(payload, meetingId);

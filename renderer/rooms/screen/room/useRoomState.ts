@@ -1,6 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
 import { logger } from '../../../core/log';
-import { isAllowedByControl, isOrganizerOrCopresenter } from '../../../core/meetings';
+import {
+  isAllowedByControl,
+  isOrganizerOrCopresenter,
+  type MeetingParticipantRecord,
+} from '../../../core/meetings';
 import { useVideoEffects } from '../../camera';
 import { useGuestTranslation, useRoomSubtitles } from '../../captions';
 import { useDeclaredLanguages, useLatest, useRemoteParticipants } from '../../session';
@@ -31,13 +35,18 @@ export function useRoomState(props: RoomViewProps) {
     const known = others.flatMap(({ identity, name }) => (name ? [[identity, name] as const] : []));
     return new Map([...known, ...(participantNames ?? [])]);
   }, [others, participantNames]);
+  const people = useMeetingPeople(meetingId, session);
+  const { personas } = people;
   const declared = useDeclaredLanguages(room, others, {
     myIdentity,
     myDisplayName,
     spokenLanguage,
     translationActive,
     participantNames: useMemo(() => Object.fromEntries(names), [names]),
-    serverLanguages: useMemo(() => Object.fromEntries(knownLanguages ?? []), [knownLanguages]),
+    serverLanguages: useMemo(
+      () => withNewest(knownLanguages ?? new Map(), personas),
+      [knownLanguages, personas],
+    ),
   });
   useEffect(() => {
     for (const [identity, language] of Object.entries(declared.languages)) {
@@ -45,7 +54,6 @@ export function useRoomState(props: RoomViewProps) {
     }
   }, [subscription, declared.languages]);
 
-  const people = useMeetingPeople(meetingId, session);
   const { miPapel: myRole } = people;
   useEffect(() => onRoleChange?.(myRole), [myRole, onRoleChange]);
   const mayAnswerForGuests =
@@ -113,4 +121,16 @@ export function useRoomState(props: RoomViewProps) {
       props.onLeave();
     },
   };
+}
+
+/** What was told before a break may be old; who is there is read again after it. */
+function withNewest(
+  known: ReadonlyMap<string, string>,
+  people: readonly MeetingParticipantRecord[],
+): Record<string, string> {
+  const newest = new Map(
+    people.map((person) => [person.participantIdentity, person.spokenLanguage]),
+  );
+  const languages = [...known].map(([identity, told]) => [identity, newest.get(identity) || told]);
+  return Object.fromEntries(languages);
 }
