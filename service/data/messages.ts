@@ -164,16 +164,24 @@ export function createMessages({ database, nextChange }: DataFile) {
     `${SEEN} FROM receipts r JOIN messages m ON m.id = r.message_id
      WHERE r.user_id = @user AND r.delivered_at IS NULL AND deleted_at IS NULL ORDER BY created`,
   );
-  const readTimes = database.prepare<{ conversation: string }, { user_id: string; time: number }>(
-    `WITH unread AS MATERIALIZED (
-       SELECT user_id, MIN(r.sent_at) AS first FROM receipts r JOIN messages m ON m.id = message_id
-       WHERE r.conversation_id = @conversation AND r.read_at IS NULL AND deleted_at IS NULL
-       GROUP BY user_id
-     )
-     SELECT user_id, MAX(sent_at) AS time FROM receipts LEFT JOIN unread USING (user_id)
-     WHERE conversation_id = @conversation AND read_at IS NOT NULL
-       AND (first IS NULL OR sent_at < first)
-     GROUP BY user_id`,
+  const readTimes = database.prepare<
+    { conversation: string },
+    { user_id: string; time: number | null }
+  >(
+    `SELECT user_id, (
+       SELECT MAX(sent_at) FROM receipts
+       WHERE conversation_id = @conversation AND user_id = reader.user_id AND read_at IS NOT NULL
+         AND sent_at < COALESCE((
+           SELECT r.sent_at FROM receipts r JOIN messages m ON m.id = r.message_id
+           WHERE r.conversation_id = @conversation AND r.user_id = reader.user_id
+             AND r.read_at IS NULL AND m.deleted_at IS NULL
+           ORDER BY r.sent_at LIMIT 1
+         ), ${Number.MAX_SAFE_INTEGER})
+     ) AS time
+     FROM (
+       SELECT DISTINCT user_id FROM receipts
+       WHERE conversation_id = @conversation AND read_at IS NOT NULL
+     ) AS reader`,
   );
   const conversationsOf = database.prepare<{ user: string; since: number }, Conversation>(
     `SELECT id, first_user, second_user FROM conversations
@@ -308,7 +316,9 @@ export function createMessages({ database, nextChange }: DataFile) {
      */
     readTimes: (conversation: string): Record<string, number> =>
       Object.fromEntries(
-        readTimes.all({ conversation }).map(({ user_id, time }) => [user_id, time]),
+        readTimes
+          .all({ conversation })
+          .flatMap(({ user_id, time }) => (time === null ? [] : [[user_id, time]])),
       ),
 
     /** Direct conversations; `since` leaves out those in which nothing changed after it. */

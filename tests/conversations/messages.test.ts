@@ -175,7 +175,7 @@ describe('after a time without a connection', () => {
   });
 });
 
-it('marks a message of another device that was read while it was being stored', async () => {
+it('knows what happens on another device, and to what was written there', async () => {
   await openChat();
   const { email, password } = ana;
   const body = { email, password, deviceId: 'second' };
@@ -192,6 +192,14 @@ it('marks a message of another device that was read while it was being stored', 
   beas.emit('message_read', { message_id: message.id });
   await untilBoth(message.id, { delivered: 1, read: 1 });
   store.afterAnswer = async () => {};
+
+  state().setCurrentConversation(null);
+  const answer = textMessage({ receiver_id: ana.id }, 'Thanks');
+  beas.emit('send_message', answer);
+  await until(() => expect(listed()).toMatchObject({ unread_count: 1 }));
+  second.emit('message_read', { message_id: answer.id });
+  await until(() => expect(listed()).toMatchObject({ unread_count: 0 }));
+  expect(stored(answer.id)).toMatchObject({ read: 1 });
   second.disconnect();
 });
 

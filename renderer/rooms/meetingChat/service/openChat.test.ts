@@ -67,6 +67,16 @@ it('holds each message once, also what changed while its page was on its way', a
   expect(shown()).toEqual(['t0', 'otra', 't3', 't4']);
 });
 
+it('takes the card of a link away with it', () => {
+  const { subscription, onMessages } = open(0);
+  const linkPreview = { url: 'https://a.org', title: 'A' };
+  for (const at of [1, 2]) subscription.hear({ ...message(at, 'Mira https://a.org'), linkPreview });
+  subscription.change({ tipo: 'corregido', id: 'id0001', texto: 'Mirad https://a.org' });
+  subscription.change({ tipo: 'corregido', id: 'id0002', texto: 'Mira https://b.org' });
+  const cards = onMessages.mock.lastCall?.[0].map((shown) => shown.linkPreview);
+  expect(cards).toEqual([linkPreview, undefined]);
+});
+
 it('misses no older message when others were deleted meanwhile', async () => {
   const { chat, held, answer, texts: shown } = open(120);
   await answer();
