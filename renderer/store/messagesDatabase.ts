@@ -118,6 +118,14 @@ export class MessagesDatabase {
     return answer?.data ?? null;
   }
 
+  /** Whether the message, or its whole conversation, was deleted; false when it can't be known. */
+  async isGone(id: string): Promise<boolean> {
+    const answer = await ask('Error getting message', () => desktopApi.db.getMessage(id)).catch(
+      () => null,
+    );
+    return answer !== null && (!answer.data || !!answer.data.deleted_at);
+  }
+
   getMessage(id: string): Promise<MessageRow | null> {
     return this.getMessageById(id);
   }

@@ -119,6 +119,7 @@ describe('by itself', () => {
       'es',
       'male',
       undefined,
+      expect.any(Function),
     );
     expect(text()).toContain('Transcripción (en)Hello');
     expect(text()).toContain('Traducción (es)Hola');
@@ -171,6 +172,43 @@ describe('by itself', () => {
     expect(onUpdateMessage).toHaveBeenCalledOnce();
   });
 
+  it('goes on with a translation whose chat was left, and stores it', async () => {
+    let finish = (_result: typeof SPOKEN) => {};
+    translateFromUrl.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
+    await show({});
+    await pass(500);
+    await page?.unmount();
+    await show({});
+    expect(text()).toContain('Procesando...');
+    await pass(500);
+    await page?.unmount();
+    finish(SPOKEN);
+    await pass(0);
+    expect(translateFromUrl).toHaveBeenCalledOnce();
+    expect(onUpdateMessage).toHaveBeenCalledExactlyOnceWith(
+      'note',
+      expect.objectContaining(TRANSLATED),
+    );
+  });
+
+  it.each([
+    ['not deleted', { id: 'note' }, 'ana', true],
+    ['deleted', { id: 'note', deleted_at: 1 }, 'ana', false],
+    ['gone with its chat', undefined, 'ana', false],
+    ["another account's", { id: 'note' }, 'bea', false],
+  ])(
+    'of a note that is %s, knows whether the voice is still wanted',
+    async (what, data, account, isWanted) => {
+      translateFromUrl.mockReturnValueOnce(new Promise(() => {}));
+      await show({ id: what });
+      await pass(500);
+      const getMessage = async () => ({ success: true, data });
+      vi.stubGlobal('desktopApi', { readMediaFile, db: { getMessage } });
+      signInAs(account);
+      expect(await translateFromUrl.mock.lastCall?.[4]?.()).toBe(isWanted);
+    },
+  );
+
   it('does not try again by itself, and shows no error', async () => {
     translateFromUrl.mockResolvedValue({ success: false, error: 'Sin motor' });
     await show({});
@@ -190,7 +228,7 @@ describe('when the person asks for it', () => {
     await press('Reintentar');
     await click(find('[type="checkbox"]')[2]);
     await press('Procesar');
-    expect(translateFromUrl.mock.lastCall?.slice(1)).toEqual(['es', 'male', 'unknown']);
+    expect(translateFromUrl.mock.lastCall?.slice(1)).toMatchObject(['es', 'male', 'unknown', {}]);
     expect(text()).not.toContain('Sin motor');
     expect(text()).toContain('Hola');
     expect(playButtons()).toHaveLength(1);

@@ -53,8 +53,9 @@ const translated = archive({
 const busy = () =>
   Response.json({ error: 'engine_busy', retry_after_seconds: 10 }, { status: 503 });
 
-const translate = (sourceLanguage?: string) =>
+const translate = (sourceLanguage?: string, isWanted?: () => Promise<boolean>) =>
   service.translateAudio({
+    isWanted,
     audioFile: new Blob(['sound']),
     sourceLanguage,
     targetLanguage: 'es',
@@ -69,10 +70,19 @@ it('brings the words, and the voice as a file', async () => {
     translatedAudioUrl: SAVED.filePath,
     metadata: METADATA,
   });
-  expect(saveTranslatedAudio).toHaveBeenCalledWith(btoa('first'), 'es.mp3');
+  expect(saveTranslatedAudio).toHaveBeenCalledWith(
+    btoa('first'),
+    expect.stringMatching(/.{36}_es\.mp3$/),
+  );
   const { audio, ...fields } = Object.fromEntries(forms[0] ?? []);
   expect(audio).toMatchObject({ name: expect.stringMatching(/^audio_\d+\.wav$/), size: 5 });
   expect(fields).toEqual({ source_language: 'en', target_language: 'es', gender: 'female' });
+});
+
+it('saves no voice that nobody wants any more', async () => {
+  answers = [translated];
+  expect(await translate('en', async () => false)).toMatchObject({ success: false });
+  expect(saveTranslatedAudio).not.toHaveBeenCalled();
 });
 
 it.each([undefined, 'unknown'])('lets the service find out the language %s', async (language) => {

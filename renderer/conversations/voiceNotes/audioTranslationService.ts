@@ -24,6 +24,8 @@ export interface AudioTranslationRequest {
   /** The voice that speaks the translation. */
   gender: VoiceGender;
   fileName?: string;
+  /** Asked before the voice is saved: its message may be deleted by then. */
+  isWanted?: () => Promise<boolean>;
 }
 
 export type AudioTranslationResult =
@@ -55,6 +57,7 @@ export class AudioTranslationService {
     targetLanguage: string,
     gender: VoiceGender,
     sourceLanguage?: string | null,
+    isWanted?: AudioTranslationRequest['isWanted'],
   ): Promise<AudioTranslationResult> {
     try {
       logger.messaging.log(
@@ -75,6 +78,7 @@ export class AudioTranslationService {
         targetLanguage,
         gender,
         fileName: `audio_${Date.now()}${getExtensionFromMimeType(type)}`,
+        isWanted,
       });
     } catch (error) {
       logger.messaging.error('[AudioTranslationService] Error fetching audio URL:', error);
@@ -108,6 +112,8 @@ export class AudioTranslationService {
         return failure('chat.voiceMessage.errorTranslating');
       }
       const archive = new Uint8Array(await (await readInPieces(answer)).arrayBuffer());
+      if (request.isWanted && !(await request.isWanted()))
+        throw new Error('Nobody wants it any more');
       // The file would land in the folder of whoever has signed in meanwhile.
       if (!isSameAccount()) throw new Error('The account has changed');
       return await this.unpack(archive);
@@ -155,7 +161,9 @@ export class AudioTranslationService {
 
   private async save(audio: Blob, name: string): Promise<string> {
     try {
-      const saved = await desktopApi.saveTranslatedAudio(await toBase64(audio), name);
+      // Two of them may be saved in the same millisecond, from which the file has its name otherwise.
+      const ownName = `${crypto.randomUUID()}_${name}`;
+      const saved = await desktopApi.saveTranslatedAudio(await toBase64(audio), ownName);
       if (saved.success) return saved.filePath;
       logger.messaging.warn('[AudioTranslationService] ⚠️ Usando blob URL como fallback');
     } catch (error) {

@@ -1,24 +1,19 @@
-import i18next from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
 import { getAutoTranslate } from '../../core/storage';
-import type { VoiceGender } from '../../core/ui';
-import { audioTranslationService } from './audioTranslationService';
 import { parseDisplayOptions, SHOW_ALL, type VoiceNoteDisplayOptions } from './displayOptions';
-import { storedTranslation, translationColumns } from './translationColumns';
+import {
+  type NoteTranslation,
+  runningTranslation,
+  type TranslationOrder,
+  translateNote,
+} from './noteTranslations';
+import { storedTranslation } from './translationColumns';
 
 /** What changes shortly after a note has come, such as its file's place, should not cut it off. */
 const AUTOMATIC_DELAY_MS = 500;
-
-export interface TranslationOrder {
-  /** "unknown" when the service has to find out. */
-  sourceLanguage?: string | null;
-  targetLanguage: string;
-  gender: VoiceGender;
-  displayOptions: VoiceNoteDisplayOptions;
-}
 
 interface VoiceNote {
   message: MessageRow;
@@ -37,8 +32,8 @@ export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMess
   );
   const [isProcessing, setIsProcessing] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  /** The one whose result is awaited. */
-  const awaited = useRef<TranslationOrder>(null);
+  /** The one whose result is shown. */
+  const awaited = useRef<Promise<NoteTranslation>>(null);
   const isReceived = message.is_local !== 1;
   const isTranslated = translation.audio_translation_status === 'completed';
 
@@ -47,28 +42,28 @@ export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMess
   useEffect(() => setTranslation((shown) => ({ ...shown, ...JSON.parse(gained) })), [gained]);
 
   /** Answers what went wrong, in words for the person. */
-  async function translate(audio: string, order: TranslationOrder): Promise<string | null> {
-    awaited.current = order;
+  async function follow(running: Promise<NoteTranslation>): Promise<string | null> {
+    awaited.current = running;
     setIsProcessing(true);
     setError(null);
-    const { sourceLanguage, targetLanguage, gender } = order;
-    const result = await audioTranslationService.translateFromUrl(
-      audio,
-      targetLanguage,
-      gender,
-      sourceLanguage,
-    );
-    if (awaited.current !== order) return null;
+    const result = await running;
+    if (awaited.current !== running) return null;
     awaited.current = null;
     setIsProcessing(false);
-    if (!result.success) return result.error;
-    if (!result.metadata) return i18next.t('chat.voiceMessage.errorTranslatingGeneral');
-    const columns = translationColumns(result.translatedAudioUrl, result.metadata, order);
-    setTranslation(columns);
-    showOptions(parseDisplayOptions(columns.display_options));
-    onUpdateMessage(message.id, columns);
+    if ('error' in result) return result.error;
+    setTranslation(result.columns);
+    showOptions(parseDisplayOptions(result.columns.display_options));
     return null;
   }
+  const translate = (order: TranslationOrder) =>
+    follow(translateNote(message.id, url, order, onUpdateMessage));
+
+  const goOn = useEffectEvent(() => {
+    const running = runningTranslation(message.id);
+    if (running) void follow(running);
+  });
+  // The chat may have been left and opened again meanwhile.
+  useEffect(() => goOn(), []);
 
   const translateByItself = useEffectEvent(translate);
   const user = AuthStore((state) => state.user);
@@ -76,23 +71,17 @@ export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMess
   const gender = user?.voiceGender === 'female' ? 'female' : 'male';
   const isWaiting = isReceived && !isTranslated && url !== '';
   useEffect(() => {
-    if (!isWaiting || awaited.current || !getAutoTranslate()) return;
+    if (!isWaiting || !getAutoTranslate()) return;
     const order: TranslationOrder = {
       sourceLanguage: senderLanguage,
       targetLanguage,
       gender,
       displayOptions: SHOW_ALL,
+      isAutomatic: true,
     };
-    const timer = setTimeout(() => {
-      void translateByItself(url, order);
-    }, AUTOMATIC_DELAY_MS);
-    return () => {
-      clearTimeout(timer);
-      if (awaited.current !== order) return;
-      awaited.current = null;
-      setIsProcessing(false);
-    };
-  }, [isWaiting, url, senderLanguage, targetLanguage, gender]);
+    const timer = setTimeout(() => void translateByItself(order), AUTOMATIC_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [isWaiting, senderLanguage, targetLanguage, gender]);
 
   return {
     translation,
@@ -101,9 +90,9 @@ export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMess
     error,
     displayOptions,
 
-    async process(order: TranslationOrder): Promise<void> {
+    async process(order: Omit<TranslationOrder, 'isAutomatic'>): Promise<void> {
       if (!url || awaited.current) return;
-      const failure = await translate(url, order);
+      const failure = await translate({ ...order, isAutomatic: false });
       if (failure) logger.messaging.error('[VoiceMessageBubble] Error en procesamiento:', failure);
       setError(failure);
     },
