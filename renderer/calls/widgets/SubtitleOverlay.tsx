@@ -1,3 +1,4 @@
+import { breakable } from '../../core/ui';
 import type { CallSubtitle } from '../oneToOne/callStore';
 import './SubtitleOverlay.css';
 
@@ -21,7 +22,7 @@ export function SubtitleOverlay(props: SubtitleOverlayProps) {
         </p>
       )}
       <p className="subtitle-overlay-text" dir="auto">
-        {subtitle.text}
+        {breakable(subtitle.text)}
       </p>
       <p className="subtitle-overlay-languages">
         {subtitle.sourceLanguage} → {subtitle.language}

@@ -1,4 +1,5 @@
 import { parseStoredLinkPreview, VoiceMessageBubble } from '../../conversations';
+import { breakable } from '../../core/ui';
 import { LinkPreviewCard } from '../previews';
 import type { ConversationItemBodyProps } from '../types';
 import { MediaMessageBody } from './MediaMessageBody';
@@ -24,7 +25,7 @@ export function ConversationItemBody(props: ConversationItemBodyProps) {
       <MediaMessageBody item={item} />
       {text.trim() && (
         <p className="message-text" dir="auto">
-          {text}
+          {breakable(text)}
         </p>
       )}
       {preview && (

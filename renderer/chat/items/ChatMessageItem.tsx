@@ -1,6 +1,7 @@
 import { Forward } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { breakable } from '../../core/ui';
 import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
 import { InlineEditBox } from './InlineEditBox';
 import { MessageBubble } from './MessageBubble';
@@ -78,7 +79,7 @@ function Message(props: ChatMessageItemProps & { startEdit(): void }) {
       {/* A voice note shows its translation itself. */}
       {translation && !isSelecting && item.kind !== 'audio' && (
         <p className="message-text message-translation" dir="auto">
-          {translation.text}
+          {breakable(translation.text)}
         </p>
       )}
     </MessageBubble>

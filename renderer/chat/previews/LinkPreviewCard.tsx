@@ -1,7 +1,8 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { classNames, IconButton } from '../../core/ui';
+import { linkPreviewService } from '../../conversations';
+import { breakable, classNames, IconButton } from '../../core/ui';
 import { nonEmptyText } from '../helpers';
 import type { LinkPreviewCardProps } from '../types';
 import { openWebAddress } from './openWebAddress';
@@ -19,7 +20,8 @@ export function LinkPreviewCard(props: LinkPreviewCardProps) {
   // Whoever sent the message may have put anything in place of a text.
   const title = nonEmptyText(preview.title);
   const description = nonEmptyText(preview.description);
-  const domain = nonEmptyText(preview.domain);
+  // Nor may the card name another site than the one that it opens.
+  const domain = linkPreviewService.extractDomain(preview.url ?? '');
   const image = previewImageAddress(preview.image, isLocal);
   const fileId = nonEmptyText(preview.thumbnail_file_id);
   const ownPicture = useOwnPreviewImage(image);
@@ -29,13 +31,14 @@ export function LinkPreviewCard(props: LinkPreviewCardProps) {
   // Its place is kept while it comes: the text must not move.
   const hasPicture =
     Boolean(image || fileId) && picture !== null && (!picture || picture !== broken);
-  if (!domain && !title && !description && !hasPicture) return null;
+  if (!nonEmptyText(preview.domain) && !title && !description && !hasPicture) return null;
 
   return (
     <div className={classNames('link-card', inMessage && 'link-card-in-message')}>
       <button
         type="button"
         className="link-card-page"
+        title={preview.url}
         onClick={(event) => {
           event.stopPropagation();
           openWebAddress(preview.url);
@@ -54,15 +57,19 @@ export function LinkPreviewCard(props: LinkPreviewCardProps) {
           </span>
         )}
         <span className="link-card-words">
-          {domain && <span className="link-card-domain">{domain}</span>}
+          {domain && (
+            <span className="link-card-domain" dir="rtl">
+              <bdi>{domain}</bdi>
+            </span>
+          )}
           {title && (
             <span className="link-card-title" dir="auto">
-              {title}
+              {breakable(title)}
             </span>
           )}
           {description && (
             <span className="link-card-description" dir="auto">
-              {description}
+              {breakable(description)}
             </span>
           )}
         </span>

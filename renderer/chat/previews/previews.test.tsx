@@ -75,6 +75,12 @@ describe('the card of a link', () => {
     expect(open).toHaveBeenCalledExactlyOnceWith(PREVIEW.url, '_blank', 'noopener,noreferrer');
   });
 
+  it('names the site that a press opens, whatever its sender calls it', async () => {
+    await show({ preview: { ...PREVIEW, domain: 'mibanco.es' } });
+    expect(page.container.textContent).toBe('sala.exampleSala Norte');
+    expect(page.container.querySelector('button')?.title).toBe(PREVIEW.url);
+  });
+
   it('takes the picture of somebody else’s link from the service', async () => {
     const preview = { ...PREVIEW, image: IMAGE, thumbnail_file_id: 'a/b' };
     await show({ preview, groupId: 'g1' });

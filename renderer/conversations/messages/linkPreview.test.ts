@@ -14,6 +14,10 @@ describe('a preview that somebody sent', () => {
       { url, title: { html: 'A' }, thumbnail_file_id: 'f1' },
       { url, thumbnail_file_id: 'f1' },
     ],
+    [
+      { url, title: 'T'.repeat(20_000) },
+      { url, title: 'T'.repeat(2000) },
+    ],
     [{ url, domain: 'example.org' }, null],
     [{ url: 7, title: 'A' }, null],
     ['{"url":"https://example.org","title":"A"}', null],

@@ -38,9 +38,15 @@ export function parseStoredLinkPreview(text: string | null | undefined): LinkPre
   return typeof preview.url === 'string' ? (preview as unknown as LinkPreview) : null;
 }
 
+/** A card shows two lines; the rest would only be kept. */
+const MAX_TEXT_LENGTH = 2000;
+
 function pickTexts(value: unknown, names: string[]): Record<string, string> | null {
   const fields = asRecord(value);
   if (typeof fields.url !== 'string' || !fields.url) return null;
-  const texts = ['url', ...names].filter((name) => typeof fields[name] === 'string');
-  return Object.fromEntries(texts.map((name) => [name, fields[name] as string]));
+  const texts = names.flatMap((name) => {
+    const text = fields[name];
+    return typeof text === 'string' ? [[name, text.slice(0, MAX_TEXT_LENGTH)]] : [];
+  });
+  return { url: fields.url, ...Object.fromEntries(texts) };
 }

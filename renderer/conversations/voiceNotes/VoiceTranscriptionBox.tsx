@@ -1,5 +1,5 @@
 import { Languages, Text } from 'lucide-react';
-import { classNames } from '../../core/ui';
+import { breakable, classNames } from '../../core/ui';
 import './VoiceTranscriptionBox.css';
 
 export interface VoiceTranscriptionBoxProps {
@@ -21,7 +21,7 @@ export function VoiceTranscriptionBox({ type, text, language, label }: VoiceTran
         {language && ` (${language})`}
       </div>
       <p dir="auto" lang={language ?? undefined}>
-        {text}
+        {breakable(text)}
       </p>
     </div>
   );

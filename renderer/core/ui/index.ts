@@ -11,6 +11,7 @@ export { classNames } from './classNames';
 export { Dialog, type DialogProps, type DialogSign } from './Dialog';
 export * from './dialogs';
 export { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary';
+export { breakable } from './endlessWords';
 export { FullScreenLayer, type FullScreenLayerProps } from './FullScreenLayer';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';

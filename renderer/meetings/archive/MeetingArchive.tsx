@@ -5,7 +5,7 @@ import { MessageBubble } from '../../chat';
 import { isDarkColor, speakerColor } from '../../core/colors';
 import { AuthStore } from '../../core/session';
 import { formatTimeHM } from '../../core/times';
-import { Badge, EmptyState, Spinner, useTheme } from '../../core/ui';
+import { Badge, breakable, EmptyState, Spinner, useTheme } from '../../core/ui';
 import { AdjuntoDeChat, type MeetingChatMessage } from '../../rooms';
 import { SegmentedButton } from '../SegmentedButton';
 import type { SharedFile } from './sharedFilesOf';
@@ -88,7 +88,7 @@ function ArchivedMessage({ message }: { message: MeetingChatMessage }) {
       )}
       {text && (
         <p className="message-text" dir="auto">
-          {text}
+          {breakable(text)}
         </p>
       )}
     </MessageBubble>

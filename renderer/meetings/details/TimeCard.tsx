@@ -4,7 +4,7 @@ import { useNavigate } from 'react-router';
 import { isolateText } from '../../core/language';
 import type { MeetingRecord } from '../../core/meetings';
 import { cachedDateTimeFormat } from '../../core/times';
-import { Button } from '../../core/ui';
+import { Button, breakable } from '../../core/ui';
 import { formatLongDate, formatTimeRange } from '../dates';
 import { formatMeetingDuration } from '../formatMeetingDuration';
 import { localTimeZone } from '../localTimeZone';
@@ -36,7 +36,7 @@ export function TimeCard({ meeting }: { meeting: MeetingRecord }) {
           </Button>
         )}
       </div>
-      {description && <p dir="auto">{description}</p>}
+      {description && <p dir="auto">{breakable(description)}</p>}
     </section>
   );
 }

@@ -1,4 +1,5 @@
 import { speakerColor } from '../../core/colors';
+import { breakable } from '../../core/ui';
 import { entryDisplayText, type TranscriptEntry, transcriptMarkers } from './transcript';
 import './FloatingCaption.css';
 
@@ -29,11 +30,11 @@ export function FloatingCaption({ entry, name, position = 'bottom' }: FloatingCa
         {speaker}
       </p>
       <p className="floating-caption-text" dir="auto">
-        {text}
+        {breakable(text)}
       </p>
       {originalText && originalText !== text && (
         <p className="floating-caption-original" dir="auto">
-          {originalText}
+          {breakable(originalText)}
         </p>
       )}
     </div>

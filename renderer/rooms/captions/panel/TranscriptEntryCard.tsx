@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isDarkColor, speakerColor } from '../../../core/colors';
 import { formatTimeHMS } from '../../../core/times';
-import { classNames, useTheme } from '../../../core/ui';
+import { breakable, classNames, useTheme } from '../../../core/ui';
 import { entryDisplayText, type TranscriptEntry, transcriptMarkers } from '../transcript';
 import './TranscriptEntryCard.css';
 
@@ -51,16 +51,16 @@ const Words = memo(function Words(
         <span className="transcript-card-language">{sourceLanguage.toUpperCase()}</span>
       </header>
       <p className="transcript-card-text" dir="auto">
-        {text}
+        {breakable(text)}
       </p>
       {originalText && originalText !== text && (
         <p className="transcript-card-original" dir="auto">
-          {originalText}
+          {breakable(originalText)}
         </p>
       )}
       {translations.map((translation) => (
         <p key={translation.language} dir="auto">
-          {translation.language.toUpperCase()} · {translation.text}
+          {translation.language.toUpperCase()} · {breakable(translation.text)}
         </p>
       ))}
       <time dateTime={new Date(timestamp).toISOString()}>{formatTimeHMS(timestamp, locale)}</time>

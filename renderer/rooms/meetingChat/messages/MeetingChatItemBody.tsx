@@ -1,4 +1,5 @@
 import { type ChatItem, LinkPreviewCard } from '../../../chat';
+import { breakable } from '../../../core/ui';
 import type { MeetingChatAttachment, MeetingChatMessage } from '../service';
 import { AdjuntoDeChat } from './AdjuntoDeChat';
 
@@ -12,7 +13,7 @@ export function MeetingChatItemBody({ item }: { item: ChatItem }) {
       {linkPreview && <LinkPreviewCard preview={linkPreview} inMessage isLocal={item.isMine} />}
       {item.text && (
         <p className="message-text" dir="auto">
-          {item.text}
+          {breakable(item.text)}
         </p>
       )}
     </>

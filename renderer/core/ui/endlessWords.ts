@@ -1,0 +1,16 @@
+import { createElement, Fragment, type ReactNode } from 'react';
+
+/** 500 letters are more than any language needs. Only at these blanks the engine begins anew. */
+const ENDLESS_WORD = /([^ \n\t]{500})/u;
+const BREAK = createElement('wbr');
+
+/**
+ * A text of somebody else, as a page can show it. Where letters lean on each other, the engine's time
+ * to break one word grows with the square of its length: a single message could stop the window for
+ * minutes. So an endless word also breaks at places that are set here, which copying leaves out.
+ */
+export function breakable(text: string): ReactNode {
+  const pieces = text.split(ENDLESS_WORD).filter(Boolean);
+  if (pieces.length < 2) return text;
+  return createElement(Fragment, null, ...pieces.flatMap((piece) => [piece, BREAK]));
+}
