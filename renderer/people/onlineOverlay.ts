@@ -59,13 +59,12 @@ export function applyOnlineOverlay(list: Contact[], overlay: OnlineOverlay | nul
   });
 }
 
+/** Who has an id is known by that: a name may have been somebody else's before. */
 export function isConversationOnline(
   row: { id?: string | null; user_id?: string | null; username?: string | null },
   overlay: OnlineOverlay | null,
 ): boolean {
   if (!overlay) return false;
-  return (
-    [row.user_id, row.id].some((id) => id && overlay.ids.has(id)) ||
-    overlay.usernames.has(row.username?.toLowerCase() ?? '')
-  );
+  if (row.user_id) return overlay.ids.has(row.user_id);
+  return overlay.ids.has(row.id ?? '') || overlay.usernames.has(row.username?.toLowerCase() ?? '');
 }

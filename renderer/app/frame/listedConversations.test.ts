@@ -30,27 +30,32 @@ const contact = (userId: string, fields: Partial<Contact>): Contact => ({
   ...fields,
 });
 
-it('shows people as the contacts know them now, whichever contact comes first', () => {
+it('shows people as the contacts know them now, and nobody else as them', () => {
   const contacts = [
-    contact('other', { username: ' Bea ', displayName: 'Beatriz', avatarUrl: '/b.png' }),
-    contact('b1', { username: 'renamed', isOnline: true }),
+    contact('b1', { username: 'renamed', avatarUrl: '/b.png', isOnline: true }),
     contact('b1', { displayName: 'Twice in the list' }),
+    contact('e1', { userId: undefined, displayName: 'Just added' }),
+    contact('d1', { username: ' Dan ', displayName: 'Daniel' }),
   ];
-  const overlay: OnlineOverlay = { ids: new Set(['me_c1']), usernames: new Set(['dan']) };
+  const overlay: OnlineOverlay = { ids: new Set(['c1']), usernames: new Set(['dan']) };
   const rows = [
     row('b1', { username: 'bea', avatar: '/old.png' }),
-    row('b1', { username: 'gone' }),
     row('c1', { display_name: 'Carla', avatar: '/c.png' }),
-    row('d1', { username: 'Dan' }),
-    row('g1', { username: 'bea', display_name: 'x', is_group: true, avatar: '/g.png' }),
+    row('e1'),
+    row('', { username: 'Dan' }),
+    row('stranger', { username: 'dan' }),
+    row('g1', { username: 'renamed', display_name: 'x', is_group: true, avatar: '/g.png' }),
+    row('m1', { username: 'renamed', is_meeting: true }),
   ];
   const shown = completeConversations(rows, contacts, overlay);
   expect(shown.map((one) => [one.display_name, one.avatar_url, one.isOnline])).toEqual([
-    ['Beatriz', '/b.png', false],
-    ['renamed', undefined, true],
+    ['renamed', '/b.png', true],
     ['Carla', '/c.png', true],
-    ['Dan', undefined, true],
-    ['bea', '/g.png', false],
+    ['Just added', undefined, false],
+    ['Daniel', undefined, true],
+    ['dan', undefined, false],
+    ['renamed', '/g.png', false],
+    ['renamed', undefined, false],
   ]);
 });
 

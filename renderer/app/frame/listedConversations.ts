@@ -1,7 +1,12 @@
 import type { ParseKeys } from 'i18next';
 import type { ConversationSummary } from '../../conversations';
 import { foldForSearch } from '../../core/helpers';
-import { type Contact, isConversationOnline, type OnlineOverlay } from '../../people';
+import {
+  type Contact,
+  contactUserId,
+  isConversationOnline,
+  type OnlineOverlay,
+} from '../../people';
 import { localizeLastMessage } from './localizeLastMessage';
 
 /** A conversation with what is known about its person. */
@@ -26,7 +31,7 @@ export function completeConversations(
 ): ListedConversation[] {
   const findContact = createContactFinder(contacts);
   return conversations.map((row) => {
-    if (row.is_group) {
+    if (row.is_group || row.is_meeting) {
       return {
         ...row,
         isOnline: false,
@@ -76,21 +81,14 @@ export function conversationPath(row: ConversationSummary): string {
   return row.is_meeting && row.meeting_id ? `/meetings/${row.meeting_id}/chat` : `/chat/${row.id}`;
 }
 
-/** By id or by user name, whichever leads to the contact that stands first in the list. */
+/** By name only where there is no id: somebody else may have taken a name that a person gave up. */
 function createContactFinder(contacts: Contact[]) {
-  const places = { ids: new Map<string, number>(), names: new Map<string, number>() };
-  const note = (map: Map<string, number>, key: string | undefined, place: number) => {
-    if (key && !map.has(key)) map.set(key, place);
-  };
-  contacts.forEach(({ userId, id, username }, place) => {
-    note(places.ids, userId, place);
-    note(places.ids, id, place);
-    note(places.names, toNameKey(username), place);
-  });
-  return ({ user_id: id, username }: ConversationSummary): Contact | undefined => {
-    const found = [places.ids.get(id), places.names.get(toNameKey(username))];
-    return contacts[Math.min(...found.map((place) => place ?? contacts.length))];
-  };
+  // Who stands twice in the list counts as the first tells.
+  const lastFirst = contacts.toReversed();
+  const byId = new Map(lastFirst.map((contact) => [contactUserId(contact), contact]));
+  const byName = new Map(lastFirst.map((contact) => [toNameKey(contact.username), contact]));
+  return ({ user_id: id, username }: ConversationSummary): Contact | undefined =>
+    id ? byId.get(id) : byName.get(toNameKey(username));
 }
 
 function toNameKey(username: string | null | undefined): string {

@@ -6,8 +6,8 @@ export function useContactAvatar(
   username: string | null,
 ): string | undefined {
   const contacts = ContactsStore((state) => state.contacts);
-  const isMeant = (contact: { odooId: string; username: string }) =>
-    (userId !== null && contact.odooId === userId) ||
-    (username !== null && contact.username === username);
-  return contacts.find(isMeant)?.avatarUrl;
+  // Somebody else may have taken a name that a contact gave up.
+  return contacts.find((contact) =>
+    userId ? contact.odooId === userId : contact.username === username,
+  )?.avatarUrl;
 }

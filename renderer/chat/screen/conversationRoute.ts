@@ -31,16 +31,15 @@ export function resolveChatContact(
   { userId, username, isGroup }: Peer & { username: string },
 ): Contact | undefined {
   if (isGroup) return undefined;
-  const hasName = (row: { username: string }) =>
-    username !== '' && row.username.toLowerCase() === username.toLowerCase();
-  // Somebody else may have taken a name that a person gave up, so the id is looked for first.
-  const contact =
-    contacts.find((one) => userId !== '' && [one.userId, one.odooId].includes(userId)) ??
-    contacts.find(hasName);
+  // By name only where there is no id: somebody else may have taken a name that a person gave up.
+  const isMeant = (ids: (string | undefined)[], name: string) =>
+    userId ? ids.includes(userId) : name.toLowerCase() === username.toLowerCase();
+  if (!userId && !username) return undefined;
+  const contact = contacts.find((one) => isMeant([one.userId, one.odooId], one.username));
   if (contact) return contact;
 
   const people = conversations.filter((row) => !row.is_group && !row.is_meeting);
-  const row = people.find(({ user_id }) => user_id === userId) ?? people.find(hasName);
+  const row = people.find((one) => isMeant([one.user_id], one.username));
   if (row) {
     return {
       id: row.user_id,
