@@ -214,6 +214,7 @@ export async function startService(options: ServiceOptions) {
   addContactCalls(router, { users, contacts, people, events });
   addGroupCalls(router, {
     users,
+    contacts,
     groups,
     messages,
     pictures,

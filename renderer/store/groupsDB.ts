@@ -9,6 +9,10 @@ import { fetchMissingPeople } from './neededPeople';
 
 const { attempt, ask, select, run } = createDatabaseRequests('GroupsDB');
 
+/** As long as the fields in which people write them. Anybody can put a person into a group. */
+const MAX_NAME_LENGTH = 50;
+const MAX_DESCRIPTION_LENGTH = 200;
+
 /**
  * The groups of the signed-in account, their members, and the members' profiles as they were last
  * seen, so that a list of members needs no request to the service.
@@ -39,7 +43,7 @@ export class GroupsDB {
       desktopApi.db.insertGroup({
         id,
         name,
-        description: group.description || null,
+        description: null,
         avatar_url: resolveAvatarUrl(group.avatar_url) ?? null,
         created_by,
         created_at,
@@ -47,6 +51,7 @@ export class GroupsDB {
         show_member_left,
         show_member_removed,
         show_member_added,
+        ...shortTexts(group),
       }),
     );
     logger.messaging.log('[GroupsDB] Grupo guardado:', name, id);
@@ -57,7 +62,7 @@ export class GroupsDB {
     if (changes.avatar_url !== undefined) {
       changes.avatar_url = resolveAvatarUrl(changes.avatar_url) ?? null;
     }
-    changes.updated_at = Date.now();
+    Object.assign(changes, shortTexts(changes), { updated_at: Date.now() });
     await ask('Error updating group', () => desktopApi.db.updateGroup(groupId, changes));
   }
 
@@ -150,7 +155,7 @@ export class GroupsDB {
     return found.length > 0;
   }
 
-  /** Groups that an earlier version stored without a proper id. Never fails. */
+  /** What an earlier version stored: groups without a proper id, and endless texts. Never fails. */
   async cleanCorruptedRecords(): Promise<void> {
     try {
       const { changes } = await run(
@@ -161,6 +166,13 @@ export class GroupsDB {
       if (changes > 0) {
         logger.messaging.warn(`🧹 [GroupsDB] ${changes} registros corruptos eliminados`);
       }
+      await run(
+        'Error acortando los textos de los grupos',
+        `UPDATE groups SET name = substr(name, 1, ${MAX_NAME_LENGTH}),
+          description = substr(description, 1, ${MAX_DESCRIPTION_LENGTH})
+        WHERE length(name) > ${MAX_NAME_LENGTH} OR length(description) > ${MAX_DESCRIPTION_LENGTH}`,
+        [],
+      );
     } catch {
       // Logged where it happened; the next window tries again.
     }
@@ -293,4 +305,12 @@ export class GroupsDB {
     );
     logger.messaging.log('[GroupsDB] Perfil actualizado en las dos tablas:', userId);
   }
+}
+
+function shortTexts(group: Partial<GroupRow>): Partial<GroupRow> {
+  const { name, description } = group;
+  return {
+    ...(name && { name: name.slice(0, MAX_NAME_LENGTH) }),
+    ...(description && { description: description.slice(0, MAX_DESCRIPTION_LENGTH) }),
+  };
 }

@@ -65,6 +65,26 @@ it('is made, changed and left under the eyes of its members', async () => {
   expect((await ask(ben, 'GET', '')).body.groups).toEqual([]);
 });
 
+it('takes in nobody whom its maker may not reach, and keeps no endless texts', async () => {
+  const block = (method: string, path: string, body?: object) =>
+    service.request(method, `/api/blocks${path}`, { token: eva.token, body });
+  await block('POST', '', { user_id: ana.id });
+  const id = await makeGroup(ben, eva);
+  const { members } = (await ask(ana, 'GET', `/${id}/members`)).body;
+  expect(members.map(({ username }: TestUser) => username)).toEqual(['ana', 'ben']);
+  const add = (userId: string) => ask(ana, 'POST', `/${id}/members`, { user_id: userId });
+  // Nothing tells of the blocking.
+  expect(await add(eva.id)).toEqual(await add('nobody'));
+  await block('DELETE', `/${ana.id}`);
+  expect((await add(eva.id)).status).toBe(200);
+
+  const endless = { name: 'N'.repeat(99), description: 'd'.repeat(999) };
+  const made = [await ask(ana, 'POST', '', endless), await ask(ana, 'PATCH', `/${id}`, endless)];
+  for (const { body } of made) {
+    expect(body.group).toMatchObject({ name: 'N'.repeat(50), description: 'd'.repeat(200) });
+  }
+});
+
 it('obeys its administrators only, and is invisible to strangers', async () => {
   const id = await makeGroup(ben);
   const attempts = [

@@ -1,4 +1,4 @@
-import type { Data, Group, Groups, Member, Messages, Users } from '../data';
+import type { Contacts, Data, Group, Groups, Member, Messages, User, Users } from '../data';
 import { ok, type Router, refuse, refuseInWords, type SignedInCall, textOf } from '../http';
 import type { Events } from '../sockets';
 import type { People } from './people';
@@ -6,6 +6,7 @@ import type { Pictures } from './pictures';
 
 interface Needs {
   users: Users;
+  contacts: Contacts;
   groups: Groups;
   messages: Messages;
   pictures: Pictures;
@@ -15,6 +16,10 @@ interface Needs {
   /** Somebody is no longer in the group, or the group itself is gone. */
   onMembersChange(groupId: string): void;
 }
+
+/** As long as the fields in which people write them. */
+const MAX_NAME_LENGTH = 50;
+const MAX_DESCRIPTION_LENGTH = 200;
 
 const NOT_FOUND = refuseInWords(404, 'NOT_FOUND', 'noSuchGroup');
 const NOT_ADMIN = refuseInWords(403, 'FORBIDDEN', 'onlyAdmins');
@@ -39,9 +44,15 @@ export function toWireMember({ group_id, user_id, username, role, joined_at }: M
 }
 
 export function addGroupCalls(router: Router, needs: Needs): void {
-  const { users, groups, messages, pictures, people, together, events, onMembersChange } = needs;
+  const { users, contacts, groups, messages, pictures, people, together, events } = needs;
+  const { onMembersChange } = needs;
 
   const idsOfMembers = (groupId: string) => groups.members(groupId).map(({ user_id }) => user_id);
+
+  /** Somebody who may be put into a group by this person. */
+  function findNewcomer(id: string, inviterId: string): User | undefined {
+    return contacts.isBlocked(id, inviterId) ? undefined : users.byId(id);
+  }
 
   /** The group of the call's path, with the caller's place in it; strangers learn nothing of it. */
   function enter({ user, params }: SignedInCall) {
@@ -67,14 +78,14 @@ export function addGroupCalls(router: Router, needs: Needs): void {
 
   router.signedIn('POST', '/api/groups', async ({ user, session, readJson }) => {
     const body = await readJson();
-    const name = textOf(body.name);
+    const name = readName(body);
     if (!name) return refuseInWords(400, 'NAME_REQUIRED', 'groupNeedsName');
     const wanted = Array.isArray(body.member_ids) ? body.member_ids.map(String) : [];
-    const others = [...new Set(wanted)].filter((id) => id !== user.id && users.byId(id));
+    const others = [...new Set(wanted)].filter((id) => id !== user.id && findNewcomer(id, user.id));
     const group = together(() => {
       const made = groups.add({
         name,
-        description: textOf(body.description) || null,
+        description: readDescription(body),
         picture_id: pictures.idOf(textOf(body.avatar_url)),
         created_by: user.id,
       });
@@ -98,11 +109,11 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     if (!place.isAdmin) return NOT_ADMIN;
     const body = await call.readJson();
     const changes: Parameters<Groups['update']>[1] = {};
-    const name = textOf(body.name);
+    const name = readName(body);
     if (name) changes.name = name;
     // Who names a group and leaves out the description has emptied it.
     if (name || body.description !== undefined) {
-      changes.description = textOf(body.description) || null;
+      changes.description = readDescription(body);
     }
     if (body.avatar_url !== undefined) changes.picture_id = pictures.idOf(textOf(body.avatar_url));
     const group = change(place.group, changes);
@@ -155,7 +166,7 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     if (!place) return NOT_FOUND;
     if (!place.isAdmin) return NOT_ADMIN;
     const { group } = place;
-    const newcomer = users.byId(String((await call.readJson()).user_id));
+    const newcomer = findNewcomer(String((await call.readJson()).user_id), call.user.id);
     if (!newcomer) return refuseInWords(404, 'USER_NOT_FOUND', 'noSuchPerson');
     if (groups.member(group.id, newcomer.id)) return refuse(409, 'ALREADY_MEMBER');
     groups.join(group.id, newcomer.id, 'member');
@@ -209,4 +220,12 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     const group = heir && groups.byId(groupId);
     if (group) tellWhole(group, [heir]);
   }
+}
+
+function readName({ name }: Record<string, unknown>): string {
+  return textOf(name).slice(0, MAX_NAME_LENGTH);
+}
+
+function readDescription({ description }: Record<string, unknown>): string | null {
+  return textOf(description).slice(0, MAX_DESCRIPTION_LENGTH) || null;
 }

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { GroupMemberCacheRow, GroupRow } from '../../bridge';
 import { API_URL, SOCKET_URL } from '../../renderer/core/constants';
+import { desktopApi } from '../../renderer/core/desktop';
 import { contactsService } from '../../renderer/people';
 import { fetchMissingPeople, GroupsDB } from '../../renderer/store';
 import { openStore, type TestStore } from './openStore';
@@ -62,6 +63,18 @@ describe('a group', () => {
       expect(await groups.getGroup('g1')).toMatchObject({ avatar_url: stored });
     }
     expect(await groups.getGroup('g2')).toBeNull();
+  });
+
+  it('keeps no more of its texts than their fields take, also of what was stored before', async () => {
+    const endless = { name: 'N'.repeat(99), description: 'd'.repeat(999) };
+    const cut = { name: 'N'.repeat(50), description: 'd'.repeat(200) };
+    await groups.insertGroup({ ...team, ...endless });
+    expect(await groups.getGroup('g1')).toMatchObject(cut);
+    await groups.updateGroup('g1', { ...endless });
+    expect(await groups.getGroup('g1')).toMatchObject(cut);
+    await desktopApi.db.updateGroup('g1', endless);
+    await groups.cleanCorruptedRecords();
+    expect(await groups.getGroup('g1')).toMatchObject(cut);
   });
 
   it('is refused without an id', async () => {
