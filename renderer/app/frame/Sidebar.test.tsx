@@ -98,6 +98,12 @@ async function choose(name: string, entry: string) {
   await click(button(entry));
 }
 
+it('leads to the screens without addresses, which mean nothing outside', async () => {
+  await click(button('Contactos'));
+  expect(location.pathname).toBe('/contacts');
+  expect(all('a')).toEqual([]);
+});
+
 it('opens a chat with what is known about it, and the chat of a meeting among the meetings', async () => {
   await click(all('.conversation-open')[0]);
   expect(location).toMatchObject({

@@ -1,9 +1,10 @@
 import { Gift, Languages, type LucideIcon } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Link, useLocation, useNavigate } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
 import { AuthStore } from '../../core/session';
 import { moveFocus } from '../../core/ui';
+import { PageLink } from '../PageLink';
 import { activeSidebarSection, REFERRALS_PATH, sidebarTabs } from './sections';
 import { useInPersonWindow } from './useInPersonWindow';
 
@@ -44,7 +45,7 @@ export function SidebarNavigation({ isCollapsed }: { isCollapsed: boolean }) {
   return (
     <nav ref={list} className="sidebar-navigation" onKeyDown={moveWithKeys}>
       {sidebarTabs(userId).map(({ path, label, Icon }) => (
-        <Link key={path} to={path} {...entry(path, t(label), Icon)} />
+        <PageLink key={path} to={path} {...entry(path, t(label), Icon)} />
       ))}
       <button
         type="button"

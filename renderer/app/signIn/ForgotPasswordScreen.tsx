@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Link } from 'react-router';
 import { logger } from '../../core/log';
 import { authService } from '../../core/session';
 import { Button, Input } from '../../core/ui';
+import { PageLink } from '../PageLink';
 import { SignInPage } from './SignInPage';
 
 type Request = { phase: 'asking'; error?: string } | { phase: 'busy' } | { phase: 'sent' };
@@ -64,7 +64,7 @@ export function ForgotPasswordScreen() {
         </form>
       )}
       <p className="sign-in-links">
-        <Link to="/login">{t('forgot.back')}</Link>
+        <PageLink to="/login">{t('forgot.back')}</PageLink>
       </p>
     </SignInPage>
   );

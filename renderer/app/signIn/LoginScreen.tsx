@@ -1,8 +1,8 @@
 import { type FormEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Link } from 'react-router';
 import { AuthStore, authService, pendingSignUpSteps } from '../../core/session';
 import { Button, Input, ProductName } from '../../core/ui';
+import { PageLink } from '../PageLink';
 import { GoogleEntry } from './GoogleEntry';
 import { ErrorLine, SignInPage } from './SignInPage';
 import { SignUpFirstDialog } from './SignUpFirstDialog';
@@ -56,7 +56,7 @@ export function LoginScreen() {
         <Input
           ref={passwordField}
           label={t('login.password')}
-          labelEnd={<Link to="/recuperar">{t('login.forgotPassword')}</Link>}
+          labelEnd={<PageLink to="/recuperar">{t('login.forgotPassword')}</PageLink>}
           type="password"
           required
           autoComplete="current-password"
@@ -77,7 +77,7 @@ export function LoginScreen() {
       />
       <p className="sign-in-links">
         {t('login.noAccount')}
-        <Link to="/register">{t('login.registerLink')}</Link>
+        <PageLink to="/register">{t('login.registerLink')}</PageLink>
       </p>
       {mustSignUpFirst && (
         <SignUpFirstDialog

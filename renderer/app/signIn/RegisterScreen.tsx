@@ -1,9 +1,10 @@
 import { Info } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
 import { Trans, useTranslation } from 'react-i18next';
-import { Link, useLocation, useNavigate } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
 import { AuthStore, authService, type Consents } from '../../core/session';
 import { Button, Input, ProductName } from '../../core/ui';
+import { PageLink } from '../PageLink';
 import { ConsentChecks } from './ConsentChecks';
 import { GoogleEntry } from './GoogleEntry';
 import { PasswordRuleRow } from './PasswordRuleRow';
@@ -138,7 +139,7 @@ export function RegisterScreen() {
       />
       <p className="sign-in-links">
         {t('register.haveAccount')}
-        <Link to="/login">{t('register.loginLink')}</Link>
+        <PageLink to="/login">{t('register.loginLink')}</PageLink>
       </p>
     </SignInPage>
   );
