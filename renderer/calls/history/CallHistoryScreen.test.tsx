@@ -1,7 +1,10 @@
+import { act } from 'react';
+import { type NavigateFunction, useNavigate } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import { markTokenRestored } from '../../core/session';
+import { callSocketService } from '../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../core/testing';
 import { CallHistoryScreen } from '.';
 
@@ -11,6 +14,12 @@ const call = (name: string) => ({
   created_by: { id: name, name },
   created_at: '2027-01-01T10:00:00Z',
 });
+
+let goTo: NavigateFunction;
+function Navigator() {
+  goTo = useNavigate();
+  return null;
+}
 
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
@@ -26,7 +35,12 @@ beforeEach(async () => {
   signInAs('ana');
   service = fakeService();
   service.replies['GET /calls/history'] = answer('ben');
-  screen = await openScreen(<CallHistoryScreen />);
+  screen = await openScreen(
+    <>
+      <CallHistoryScreen />
+      <Navigator />
+    </>,
+  );
   await screen.reads('ben');
 });
 
@@ -67,4 +81,16 @@ it('shows the calls of the chosen kind, whichever answer comes last', async () =
   await late;
   await screen.reads('cleo');
   expect(screen.text()).not.toContain('ben');
+});
+
+it('shows a call that comes, and what is new when the person goes to the list once more', async () => {
+  const come = (name: string) => {
+    service.replies['GET /calls/history'] = answer(name);
+  };
+  come('cleo');
+  await act(async () => Reflect.get(callSocketService, 'bus').emit('incoming_call', {}));
+  await screen.reads('cleo');
+  come('dora');
+  await act(async () => goTo('/here'));
+  await screen.reads('dora');
 });

@@ -27,7 +27,7 @@ export function CallHistoryScreen() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page is read from its beginning
   useEffect(() => {
     list.current?.scrollTo(0, 0);
-  }, [page, calls]);
+  }, [page, history.filter]);
   return (
     <div className="call-history">
       <header className="call-history-header">

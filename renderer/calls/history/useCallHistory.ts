@@ -1,4 +1,12 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useLocation } from 'react-router';
+import {
+  addListeners,
+  type CallEvents,
+  callSocketService,
+  type MessagingEvents,
+  messagingSocketService,
+} from '../../core/sockets';
 import { type CallHistoryEntry, type CallHistoryQuery, fetchCallHistory } from './callHistoryApi';
 
 export type HistoryFilter = 'all' | 'missed' | 'audio' | 'video';
@@ -20,12 +28,12 @@ export function useCallHistory() {
   const [cursors, setCursors] = useState(['']);
   const latestRequest = useRef(0);
 
-  const load = async (index: number, known: string[]) => {
+  const load = async (index: number, known: string[], { isQuiet = false } = {}) => {
     latestRequest.current += 1;
     const request = latestRequest.current;
-    setState('loading');
+    if (!isQuiet) setState('loading');
     const answer = await fetchCallHistory({ ...historyFilters[filter], cursor: known[index] });
-    if (request !== latestRequest.current) return;
+    if (request !== latestRequest.current || (isQuiet && answer.failed)) return;
     setState(answer.failed ? 'failed' : 'loaded');
     if (answer.failed) return;
     setCalls(answer.calls);
@@ -41,13 +49,40 @@ export function useCallHistory() {
     setCursors(none);
     void load(0, none);
   });
+  // Whoever goes to the list once more, from the list itself, wants to see what is new.
+  const { key: visit } = useLocation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another filter has other calls
   useEffect(() => {
     begin();
     return () => {
       latestRequest.current += 1;
     };
-  }, [filter]);
+  }, [filter, visit]);
+
+  /** New calls stand on the first page. */
+  const renew = useEffectEvent(() => {
+    if (page === 0 && state !== 'loading') void load(0, [''], { isQuiet: true });
+  });
+  useEffect(() => {
+    const listener = () => renew();
+    const stopListening = addListeners<CallEvents>(callSocketService, {
+      incoming_call: listener,
+      incoming_call_direct: listener,
+      incoming_video_call: listener,
+      call_rejected: listener,
+      call_ended: listener,
+      video_call_ended: listener,
+      connect: listener,
+    });
+    const stopListeningToGroups = addListeners<MessagingEvents>(messagingSocketService, {
+      group_call_started: listener,
+      group_call_ended: listener,
+    });
+    return () => {
+      stopListening();
+      stopListeningToGroups();
+    };
+  }, []);
 
   const isLoading = state === 'loading';
   const pageAt = (index: number) =>
