@@ -3,12 +3,16 @@ import { FILE_SIZE_LIMITS, fileService } from '../../conversations';
 /** In bytes. A picture that somebody chooses may be larger than one that is sent: it is reduced. */
 export const MAX_IMAGE_SOURCE_BYTES = 64 * 1024 * 1024;
 
+const OFFERED_EXTENSIONS = [
+  ...['pdf', 'doc', 'docx', 'odt', 'rtf', 'txt', 'md'],
+  ...['xls', 'xlsx', 'ods', 'csv', 'ppt', 'pptx', 'odp'],
+  ...['zip', 'rar', '7z', 'gz', 'tgz', 'tar'],
+];
+
 /** What the file chooser of a meeting's chat lists. `checkAttachments` decides. */
 export const MEETING_ATTACH_ACCEPT = [
   ...['image/*', 'video/*', 'audio/*'],
-  ...['.pdf', '.doc', '.docx', '.odt', '.rtf', '.txt', '.md'],
-  ...['.xls', '.xlsx', '.ods', '.csv', '.ppt', '.pptx', '.odp'],
-  ...['.zip', '.rar', '.7z', '.gz', '.tgz', '.tar'],
+  ...OFFERED_EXTENSIONS.map((extension) => `.${extension}`),
 ].join(',');
 
 /** What does something by itself once it is opened. */
@@ -29,15 +33,14 @@ const REFUSED_TYPES = new Set([
   'application/x-apple-diskimage',
 ]);
 
-/** Systems disagree about the types of archives. */
-const ARCHIVE_EXTENSIONS = new Set(['zip', 'rar', '7z', 'gz', 'tgz', 'bz2', 'xz', 'tar']);
+/** Systems disagree about the types of archives, and of older documents. */
+const KNOWN_EXTENSIONS = new Set([...OFFERED_EXTENSIONS, 'bz2', 'xz']);
 
 export function isAllowedFileKind(name: string, type: string): true | 'kind-not-allowed' {
   const extension = extensionOf(name);
   const mimeType = (type.split(';')[0] ?? '').trim().toLowerCase();
   if (REFUSED_EXTENSIONS.has(extension) || REFUSED_TYPES.has(mimeType)) return 'kind-not-allowed';
-  const isKnown =
-    fileService.getFileType(mimeType) !== 'other' || ARCHIVE_EXTENSIONS.has(extension);
+  const isKnown = fileService.getFileType(mimeType) !== 'other' || KNOWN_EXTENSIONS.has(extension);
   return isKnown || 'kind-not-allowed';
 }
 

@@ -29,7 +29,11 @@ export function useVoiceNotes(
   send: ChatViewProps['onSendVoice'],
 ) {
   const { t } = useTranslation();
-  const note = keptNotes(({ notes }) => notes.find((one) => one.conversationId === conversationId));
+  const note = keptNotes(
+    ({ notes }) =>
+      // In a meeting's room its chat takes none.
+      send && notes.find((one) => one.conversationId === conversationId),
+  );
   // One may be ready, or fail, when its speaker has left the conversation, or Tavio.
   const [isSameAccount] = useState(watchAccount);
 

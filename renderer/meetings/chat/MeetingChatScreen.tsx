@@ -90,11 +90,10 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
       />
       <MeetingMessageInfoModal
         visible={explained !== null}
+        meetingId={meetingId}
         messageId={explained?.id}
         sentAt={explained?.sentAt}
-        nameFor={(userId) =>
-          items.find(({ author }) => author.id === userId)?.author.name || userId
-        }
+        authorName={(userId) => items.find(({ author }) => author.id === userId)?.author.name}
         onClose={() => setExplained(null)}
       />
     </div>

@@ -2,13 +2,17 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ChatModal, MessageInfoLine, MessageReaders } from '../../chat';
 import { formatTimeHM } from '../../core/times';
+import { ContactsStore, contactUserId } from '../../people';
+import { MeetingsStore } from '../store';
 import { fetchMeetingReadBy, type MeetingReadReceipt } from './fetchMeetingReadBy';
 
 interface MeetingMessageInfoModalProps {
   visible: boolean;
+  meetingId: string;
   messageId: string | undefined;
   sentAt: number | undefined;
-  nameFor(userId: string): string;
+  /** As who wrote in the chat. */
+  authorName(userId: string): string | undefined;
   onClose(): void;
 }
 
@@ -22,9 +26,10 @@ interface InfoProps extends Omit<MeetingMessageInfoModalProps, 'visible'> {
   messageId: string;
 }
 
-function Info({ messageId, sentAt, nameFor, onClose }: InfoProps) {
+function Info({ meetingId, messageId, sentAt, authorName, onClose }: InfoProps) {
   const { t, i18n } = useTranslation();
   const [receipts, setReceipts] = useState<MeetingReadReceipt[]>();
+  const nameOf = useKnownNames(meetingId);
   useEffect(() => {
     let isOver = false;
     void fetchMeetingReadBy(messageId).then((found) => {
@@ -37,7 +42,7 @@ function Info({ messageId, sentAt, nameFor, onClose }: InfoProps) {
 
   const readers = receipts?.map(({ userId, readAt }) => ({
     id: userId,
-    name: nameFor(userId),
+    name: nameOf(userId) || authorName(userId) || t('common.unknownUser'),
     time: readAt && formatTimeHM(readAt, i18n.language),
   }));
   return (
@@ -52,4 +57,19 @@ function Info({ messageId, sentAt, nameFor, onClose }: InfoProps) {
       <MessageReaders readers={readers} />
     </ChatModal>
   );
+}
+
+/** Of contacts, and of who takes part in the meeting. */
+function useKnownNames(meetingId: string): (userId: string) => string | undefined {
+  const contacts = ContactsStore((state) => state.contacts);
+  const meeting = MeetingsStore(({ meetings }) => meetings.find(({ id }) => id === meetingId));
+  useEffect(() => void MeetingsStore.getState().fetchMeeting(meetingId), [meetingId]);
+
+  return (wanted) => {
+    const contact = contacts.find((one) => contactUserId(one) === wanted);
+    const participant = meeting?.participants.find(({ userId, participantIdentity }) =>
+      [userId, participantIdentity].includes(wanted),
+    );
+    return contact?.displayName || contact?.username || participant?.displayName;
+  };
 }

@@ -34,6 +34,7 @@ const tell = (event: string, payload: object = {}) =>
   });
 const read = vi.fn();
 const remove = vi.fn<MeetingChatHandle['remove']>();
+const attach = vi.fn(async (files: readonly File[]) => files.map(() => ({ ok: true }) as never));
 let publish: (messages: MeetingChatMessage[]) => Promise<void>;
 let refuse: () => Promise<void>;
 let opened: number;
@@ -52,7 +53,7 @@ beforeEach(() => {
     opened += 1;
     publish = (messages) => act(async () => told.onMessages(messages));
     refuse = () => act(async () => told.onUnavailable?.('rejected'));
-    return { close() {}, remove } as Partial<MeetingChatHandle> as ReturnType<
+    return { close() {}, remove, attach } as Partial<MeetingChatHandle> as ReturnType<
       typeof MeetingChatService.open
     >;
   });
@@ -114,6 +115,19 @@ it('says that a message could not be deleted', async () => {
   remove.mockResolvedValueOnce({ ok: false, reason: 'rejected' });
   await act(async () => void shown.current.adapter.remove('a'));
   expect(noticeStore.getState().aviso?.tipo).toBe('error');
+  await unmount();
+});
+
+it('says which files were left out, though others went', async () => {
+  const { shown, unmount } = await open();
+  const plans = (count: number) =>
+    Array.from({ length: count }, (_, at) => new File(['%PDF'], `${at}.pdf`));
+  const attachAll = (files: File[]) => act(async () => shown.current.adapter.attach(files));
+  expect(await attachAll(plans(20))).toEqual({ ok: true });
+  expect(await attachAll(plans(21))).toEqual({ ok: false, reason: 'over-count' });
+  const withProgram = [...plans(1), new File(['MZ'], 'run.exe')];
+  expect(await attachAll(withProgram)).toEqual({ ok: false, reason: 'kind-not-allowed' });
+  expect(attach.mock.calls.map(([files]) => files.length)).toEqual([20, 20, 1]);
   await unmount();
 });
 

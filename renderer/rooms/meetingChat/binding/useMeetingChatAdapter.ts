@@ -5,6 +5,7 @@ import {
   type ChatAdapter,
   type ChatItem,
   checkAttachments,
+  summarizeAttachRefusal,
 } from '../../../chat';
 import {
   languageDetection,
@@ -66,10 +67,10 @@ export function useMeetingChatAdapter(
         return { ok: true };
       },
       async attach(files) {
-        const { accepted, rejected } = checkAttachments(files);
-        if (accepted.length === 0) return { ok: false, reason: rejected[0]?.reason ?? 'failed' };
-        const failed = (await attach(accepted)).find((result) => !result.ok);
-        return failed?.ok === false ? { ok: false, reason: failed.refusal } : { ok: true };
+        const check = checkAttachments(files);
+        const results = check.accepted.length > 0 ? await attach(check.accepted) : [];
+        const refusal = summarizeAttachRefusal(check, results);
+        return refusal.kind === 'none' ? { ok: true } : { ok: false, reason: refusal.reason };
       },
     } satisfies Partial<ChatAdapter>;
   }, [myId, myRole, canWrite, canAttach, send, edit, remove, attach]);
