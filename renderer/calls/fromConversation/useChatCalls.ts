@@ -6,6 +6,7 @@ import type { ConversationCallsProps } from '../../chat';
 import { getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
 import { type Contact, contactUserId } from '../../people';
+import { VoiceFingerprintStore } from '../../rooms';
 import { isInGroupCall } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
@@ -116,6 +117,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     if (!isGroup || !conversationId) return;
     logger.call.log('📹 [ChatScreen] Mostrando modal de dispositivos para llamada grupal');
     callSetup.openGroupCallModal();
+    void VoiceFingerprintStore.getState().loadFingerprints();
   };
   const handleConfirmGroupCall = async (
     inputDeviceId: string | null,
@@ -135,7 +137,10 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     }
     groupCallStore.getState().resetGroupCall();
     const state = { groupId: conversationId, groupName: username, ...call };
-    navigate('/waiting-group-call', { state });
+    // On the way there who has any chooses one, for the translator.
+    const hasChoice =
+      translationEnabled && VoiceFingerprintStore.getState().fingerprints.length > 0;
+    navigate(hasChoice ? '/starting-group-call' : '/waiting-group-call', { state });
   };
 
   const hasSuggested = useRef(false);
