@@ -8,6 +8,7 @@ import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { fakeService, render, signInAs } from '../../core/testing';
+import { volumeSettingsService } from '../../core/volumes';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import { GroupInvitation } from '../incoming/GroupInvitation';
 import { GroupCallScreen, WaitingForGroupCall } from '.';
@@ -249,6 +250,26 @@ it('names everybody in the call, and leaves it once', async () => {
   await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
   expect([service.count(LEAVE), room.state]).toEqual([1, 'disconnected']);
   expect(groupCallStore.getState().callState).toBe('idle');
+});
+
+it('shows who runs the group, and whoever speaks, and keeps each step of a volume', async () => {
+  service.replies[JOIN] = { body: { ...answerWith().body, translation_enabled: true } };
+  const members = [{ user_id: 'ben', username: 'ben', role: 'admin' }, { user_id: 'eva' }];
+  service.replies['GET /groups/g1/members'] = { body: { members } };
+  const room = await openCall();
+  const others = ['eva', 'ben', ...Array.from({ length: 8 }, (_, at) => `p${at}`)];
+  await act(async () => {
+    for (const identity of others) room.join(identity).name = `Persona ${identity}`;
+  });
+  await reads(groups.call.adminBadge);
+  const shown = () => container.querySelectorAll('.video-view').length;
+  expect([shown(), container.textContent?.includes('Persona p7')]).toEqual([9, false]);
+  await act(async () => room.emit('activeSpeakersChanged', [room.remoteParticipants.get('p7')]));
+  expect([shown(), container.textContent?.includes('Persona p7')]).toEqual([9, true]);
+
+  await press(call.volumeTranslationDown);
+  volumeSettingsService.clearCache();
+  expect(volumeSettingsService.loadTranslationVolumeSettings().volumePercent).toBe(95);
 });
 
 it.each([

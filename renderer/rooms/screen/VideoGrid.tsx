@@ -14,6 +14,8 @@ interface VideoGridProps {
   localParticipant?: LocalParticipant | null;
   remoteParticipants: readonly RemoteParticipant[];
   participantNames?: ByIdentity<string>;
+  /** What each of them is in this room. */
+  badges?: ByIdentity<string>;
   /** What each of them has just said. */
   subtitles?: ByIdentity<string>;
   /** In milliseconds. */
@@ -27,7 +29,7 @@ interface VideoGridProps {
 /** The people in a room; a shared screen takes their place, and they stand in a row below it. */
 export function VideoGrid(props: VideoGridProps) {
   const { localParticipant, remoteParticipants, onVisibles, screenShare } = props;
-  const { participantNames: names, subtitles, ultimaVezQueHablo } = props;
+  const { participantNames: names, badges, subtitles, ultimaVezQueHablo } = props;
   const { t } = useTranslation();
 
   const entries: GridEntry[] = remoteParticipants.map(({ identity }) => ({
@@ -55,6 +57,7 @@ export function VideoGrid(props: VideoGridProps) {
           participant={localParticipant}
           participantName={localParticipant.name}
           isLocal
+          badge={badges?.get(localParticipant.identity)}
           subtitle={subtitles?.get(localParticipant.identity)}
         />
       )}
@@ -65,6 +68,7 @@ export function VideoGrid(props: VideoGridProps) {
             key={participant.identity}
             participant={participant}
             participantName={nameOf(participant)}
+            badge={badges?.get(participant.identity)}
             subtitle={subtitles?.get(participant.identity)}
           />
         ))}

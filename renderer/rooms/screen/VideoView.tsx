@@ -12,6 +12,8 @@ interface VideoViewProps {
   isLocal?: boolean;
   /** A local camera is always mirrored, as people know themselves. */
   mirror?: boolean;
+  /** What the participant is in this room. */
+  badge?: string;
   /** What the participant has just said. */
   subtitle?: string;
   source?: VideoSource;
@@ -47,6 +49,7 @@ export const VideoView = memo(function VideoView(props: VideoViewProps) {
           {subtitle}
         </p>
       )}
+      {props.badge && <span className="video-view-badge">{props.badge}</span>}
       {name && (
         <figcaption className="video-view-name" dir="auto">
           {name}

@@ -1,4 +1,5 @@
 export { RoomControl, RoomControlGroup, RoomControls } from './RoomControl';
 export * from './room';
+export { useTilesForSpeakers } from './useTilesForSpeakers';
 export { VideoGrid } from './VideoGrid';
 export { VideoView } from './VideoView';

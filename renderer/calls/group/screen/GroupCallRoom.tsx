@@ -16,6 +16,7 @@ import {
   useRoomTranscript,
   useRoomVolumes,
   useSpeakerCaptions,
+  useTilesForSpeakers,
   useUntranslatedNotice,
   useVideoEffects,
   VideoGrid,
@@ -24,6 +25,7 @@ import {
 import { VolumeControls } from '../../widgets';
 import { GroupCallControls } from './GroupCallControls';
 import type { GroupCallRouteState } from './GroupCallScreen';
+import { useAdminBadges } from './useAdminBadges';
 import { mediaFailureText, useGroupCallMedia } from './useGroupCallMedia';
 import { useGroupNames } from './useGroupNames';
 
@@ -88,7 +90,9 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
   const captions = useSpeakerCaptions(entries, isTranslated && hasSubtitles);
   const floating = useFloatingEntry(latest, isTranslated && !isPanelOpen);
   const notice = useUntranslatedNotice(untranslated);
-  const volumes = useRoomVolumes(subscription);
+  const volumes = useRoomVolumes(subscription, { savesAtOnce: true });
+  useTilesForSpeakers(room, people.length);
+  const badges = useAdminBadges(route.groupId);
   const background = useVideoEffects(room);
 
   if (!room) return connecting;
@@ -110,6 +114,7 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
             localParticipant={showsMyVideo && !isMyVideoSmall ? me : null}
             remoteParticipants={people}
             participantNames={names}
+            badges={badges}
             subtitles={captions}
             ultimaVezQueHablo={lastSpoke}
             onVisibles={showTiles}

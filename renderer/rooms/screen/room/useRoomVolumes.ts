@@ -10,15 +10,20 @@ import type { TrackSubscription } from '../../voices';
 const SAVE_DELAY_MS = 400;
 
 /** How loud the person hears translations and the voices under them, in this room and from then on. */
-export function useRoomVolumes(subscription: TrackSubscription | null) {
+export function useRoomVolumes(
+  subscription: TrackSubscription | null,
+  /** For controls that move in steps. */
+  { savesAtOnce = false } = {},
+) {
   const [translationPercent, setTranslationPercent] = useState(
     () => volumeSettingsService.loadTranslationVolumeSettings().volumePercent,
   );
   const [originalVoice, setOriginalVoice] = useState(() =>
     volumeSettingsService.loadOriginalVoiceSettings(),
   );
-  const saveTranslation = useDelayedSave();
-  const saveOriginal = useDelayedSave();
+  const delayMs = savesAtOnce ? 0 : SAVE_DELAY_MS;
+  const saveTranslation = useDelayedSave(delayMs);
+  const saveOriginal = useDelayedSave(delayMs);
 
   return {
     translationPercent,
@@ -44,12 +49,13 @@ export function useRoomVolumes(subscription: TrackSubscription | null) {
 }
 
 /** Once a slider rests: the latest save alone is made, and none after the screen has gone. */
-function useDelayedSave(): (save: () => void) => void {
+function useDelayedSave(delayMs: number): (save: () => void) => void {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
   return (save) => {
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => saveOrGoOn(save), SAVE_DELAY_MS);
+    if (delayMs === 0) saveOrGoOn(save);
+    else timer.current = setTimeout(() => saveOrGoOn(save), delayMs);
   };
 }
 
