@@ -45,7 +45,7 @@ export function isMediaOn(participant: LocalParticipant, kind: MediaKind): boole
 }
 
 /** Answers the name of what went wrong: the person stays in the room as they are. */
-export async function switchMedia(
+async function switchMedia(
   participant: LocalParticipant,
   kind: MediaKind,
   on: boolean,

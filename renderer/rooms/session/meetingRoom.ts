@@ -17,7 +17,6 @@ import {
   type MediaKind,
   needsMicRepublish,
   settleMedia,
-  switchMedia,
   webAudioMixOption,
 } from './localMedia';
 import {
@@ -252,7 +251,7 @@ export class MeetingRoom {
     });
     if (!isMissing) return;
     logger.livekit.warn('🎤 [Room] El micrófono no volvió tras reconectar: se enciende otra vez');
-    const failure = await switchMedia(localParticipant, 'microphone', true);
+    const failure = await this.settle(localParticipant, 'microphone', 1);
     // Should the connection have broken once more, the next reconnection tries again.
     if (!failure || failure === CONNECTION_BROKE || this.isGone()) return;
     this.goOnWithout('microphone', failure);
