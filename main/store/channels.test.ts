@@ -181,6 +181,12 @@ describe('messages', () => {
     expect(left()).toEqual([true, false, false]);
     const marks = { deleted_at: 77, file_local_path: null, thumbnail_local_path: null };
     expect(await read('db-get-message', 'm1')).toMatchObject(marks);
+
+    // Nothing is left of the message itself.
+    await ask('db-delete-message', 'm1');
+    writeFileSync(late, '');
+    await ask('db-update-message', 'm1', { file_local_path: late });
+    expect(left()).toEqual([true, false, false]);
   });
 });
 

@@ -45,16 +45,10 @@ export function getMessage(store: Store, id: string): MessageRow | undefined {
 export function updateMessage(store: Store, id: string, changes: Partial<MessageRow>): void {
   store.connection.transaction(() => {
     updateRow(store, 'messages', id, changes);
-    const [files] = store
-      .statement<FilePaths>(`
-        SELECT file_local_path, thumbnail_local_path, translated_audio_path FROM messages
-        WHERE id = ? AND deleted_at IS NOT NULL AND COALESCE(
-          file_local_path, thumbnail_local_path, translated_audio_path) IS NOT NULL
-      `)
-      .all(id);
-    if (!files) return;
-    updateRow(store, 'messages', id, NO_FILES);
-    borrarLosFicherosHuerfanos(store, [files]);
+    const stored = getMessage(store, id);
+    if (stored && stored.deleted_at === null) return;
+    if (stored) updateRow(store, 'messages', id, NO_FILES);
+    borrarLosFicherosHuerfanos(store, [stored ?? changes]);
   })();
 }
 

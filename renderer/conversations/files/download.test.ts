@@ -62,9 +62,10 @@ it('asks only the service for what a message names', async () => {
   const download = (url: string) => fileService.downloadFile('m1', 'f1', 'a', undefined, 'g1', url);
   expect(await download('https://elsewhere.org/f1')).toMatchObject({ success: false });
   expect(requested).toEqual([]);
-  expect(changes().at(-1)).toEqual({ file_status: 'failed' });
   expect(await download('/api/files/f1')).toMatchObject({ success: true });
   expect(requested).toEqual(['/files/f1']);
+  // It belongs to a meeting's chat, of which nothing is stored.
+  expect(changes()).toEqual([]);
 });
 
 it.each([

@@ -49,14 +49,16 @@ async function download(file: Download): Promise<LocalFileResult> {
   const database = MessagesDatabase.getInstance();
   const cuenta = currentAccountId();
   const isSameAccount = watchAccount();
-  // The next account may hold the same message, with a file of its own.
+  // The next account may hold the same message, with a file of its own. Those of a meeting's chat
+  // aren't stored.
+  const isStored = () => isSameAccount() && !file.fileUrl;
   const setStatus = async (status: FileStatus) => {
-    if (isSameAccount()) await database.updateFileStatus(messageId, status);
+    if (isStored()) await database.updateFileStatus(messageId, status);
   };
   try {
     await setStatus('downloading');
     const content = await fetchContent(file, async (percentage) => {
-      if (isSameAccount()) await database.updateFileDownloadProgress(messageId, percentage);
+      if (isStored()) await database.updateFileDownloadProgress(messageId, percentage);
     });
     if (!hasDesktop()) {
       logger.messaging.warn('⚠️ [FileService] Sin escritorio: dirección temporal del archivo');
@@ -73,7 +75,7 @@ async function download(file: Download): Promise<LocalFileResult> {
       throw new Error((!saved.success && saved.error) || 'Error guardando archivo');
     }
     logger.messaging.log('✅ [FileService] Archivo guardado en disco:', saved.filePath);
-    if (isSameAccount()) await database.updateFileLocalPath(messageId, saved.filePath);
+    if (isStored()) await database.updateFileLocalPath(messageId, saved.filePath);
     return { success: true, localPath: saved.filePath };
   } catch (error) {
     logger.messaging.error('❌ [FileService] Error descargando archivo:', error);
