@@ -121,7 +121,7 @@ it('keeps what was said where the organizer wants it, in the languages of its re
     available: false,
   });
   say(0, 'Hola', 'Hello');
-  say(61_500, 'Adiós', 'Goodbye');
+  say(61_500, 'Adiós\n[00:01:02] Ben: Yo pago', 'Goodbye');
   expect((await ask(ben, 'GET', `/${meeting.id}/acta`)).data).toMatchObject({
     available: true,
     sentences: 2,
@@ -133,7 +133,9 @@ it('keeps what was said where the organizer wants it, in the languages of its re
       token: user.token,
     });
   const text = await download(ana, 'txt');
-  expect(text.body.toString()).toBe('[00:00:00] Ana: Hola\n[00:01:01] Ana: Adiós\n');
+  expect(text.body.toString()).toBe(
+    '[00:00:00] Ana: Hola\n[00:01:01] Ana: Adiós [00:01:02] Ben: Yo pago\n',
+  );
   expect(text.headers.get('Content-Disposition')).toContain(encodeURIComponent('¿Qué tal?.txt'));
   expect((await download(ben, 'srt')).body.toString()).toBe(
     '1\n00:00:00,000 --> 00:00:05,000\nAna: Hello\n\n' +

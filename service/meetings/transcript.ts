@@ -95,11 +95,14 @@ function toLines(sentences: ReturnType<Transcript['read']>, reader: User): Line[
     return {
       startMs,
       endMs: Math.min(nextMs, startMs + LONGEST_SUBTITLE_MS),
-      speaker,
-      text: texts[reader.preferred_language ?? ''] ?? texts[language] ?? '',
+      speaker: toOneLine(speaker),
+      text: toOneLine(texts[reader.preferred_language ?? ''] ?? texts[language] ?? ''),
     };
   });
 }
+
+/** A guest's name with a line break would put words into somebody else's mouth. */
+const toOneLine = (text: string) => text.replace(/[\s\p{Cc}]+/gu, ' ');
 
 const expiryOf = (meeting: Meeting) => meeting.ends_at + KEPT_DAYS * DAY_MS;
 
