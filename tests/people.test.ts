@@ -162,10 +162,10 @@ it('shows the group that was chosen last, and only what events can mean', async 
   hear('group_call_ended', { group_id: id });
   expect(groups().getGroupCallStatus(id)).toBeUndefined();
 
-  // Who was taken out still sees the chat.
+  // Who was taken out still sees the chat, but no longer belongs to the group.
   hear('member_removed', { group_id: id, user_id: ana.id });
   await vi.waitFor(() => expect(groups().currentGroupMembers).toHaveLength(1), PATIENCE);
-  expect(await people.groupsService.isMember(id)).toBe(true);
+  expect(await people.groupsService.isMember(id)).toBe(false);
   expect(groups().groups).toEqual(before);
   stop();
 });
