@@ -20,6 +20,15 @@ async function press(...keys: string[]) {
   }
 }
 
+async function pressWithMouse(selector: string, detail: number) {
+  await act(async () => {
+    for (const type of ['mousedown', 'click']) {
+      const event = new MouseEvent(type, { bubbles: true, cancelable: true, detail });
+      find(selector)?.dispatchEvent(event);
+    }
+  });
+}
+
 async function click(element: HTMLElement | null | undefined) {
   await act(async () => {
     element?.focus();
@@ -153,13 +162,6 @@ it.each([
         ),
       }[name],
     );
-    const pressWithMouse = (selector: string, detail: number) =>
-      act(async () => {
-        for (const type of ['mousedown', 'click']) {
-          const event = new MouseEvent(type, { bubbles: true, cancelable: true, detail });
-          find(selector)?.dispatchEvent(event);
-        }
-      });
     await pressWithMouse(layer, 2);
     await pressWithMouse(button, 2);
     expect([onClose, onPress].map((told) => told.mock.calls.length)).toEqual([0, 0]);
@@ -171,3 +173,22 @@ it.each([
     expect(onClose).toHaveBeenCalled();
   },
 );
+
+it('keeps the second press of a double click that closes a menu from what lay below', async () => {
+  const [onChoose, onPress] = [vi.fn(), vi.fn()];
+  page = await render(
+    <>
+      <MenuButton label="Opciones" entries={[{ label: 'Copiar', onSelect: onChoose }]} />
+      <Button className="below" onClick={onPress}>
+        Foto
+      </Button>
+    </>,
+  );
+  await pressWithMouse('button', 1);
+  await pressWithMouse('[role=menuitem]', 1);
+  await pressWithMouse('.below', 2);
+  expect([onChoose, onPress].map((told) => told.mock.calls.length)).toEqual([1, 0]);
+  await pressWithMouse('.below', 1);
+  await pressWithMouse('.below', 2);
+  expect(onPress).toHaveBeenCalledTimes(2);
+});

@@ -1,16 +1,33 @@
-import { type MouseEvent, useRef } from 'react';
+import { type MouseEvent, useEffect, useRef } from 'react';
 
 /**
  * For what opens over the page: handlers that keep the rest of the double click that opened it from
- * closing it again, and from answering a question that nobody has read. A press of a key has no `detail`.
+ * closing it again, and from answering a question that nobody has read. Nor does the rest of the one
+ * that closes it reach what lay below. A press of a key has no `detail`.
  */
 export function useFirstPress() {
   const isPressed = useRef(false);
+  useEffect(() => skipRestOfDoubleClick, []);
+
   const heed = (event: MouseEvent) => {
     if (event.detail === 1) isPressed.current = true;
-    if (event.detail < 2 || isPressed.current) return;
-    event.preventDefault();
-    event.stopPropagation();
+    if (event.detail > 1 && !isPressed.current) skip(event);
   };
   return { onMouseDownCapture: heed, onClickCapture: heed };
+}
+
+function skipRestOfDoubleClick(): void {
+  const rest = new AbortController();
+  const heed = (event: globalThis.MouseEvent) => {
+    if (event.detail > 1) skip(event);
+    else rest.abort();
+  };
+  for (const press of ['mousedown', 'click'] as const) {
+    document.addEventListener(press, heed, { capture: true, signal: rest.signal });
+  }
+}
+
+function skip(event: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
+  event.preventDefault();
+  event.stopPropagation();
 }
