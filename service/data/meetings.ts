@@ -65,7 +65,10 @@ export interface MeetingSettings {
   lobby_enabled: number;
   guests_allowed: number;
   translation_enabled: number;
+  /** What is said is kept. */
   transcription_enabled: number;
+  /** What is said is shown. */
+  subtitles_enabled: number;
   translation_control: string;
   guest_language_control: string;
   chat_control: string;
@@ -78,7 +81,6 @@ export interface Meeting extends MeetingSettings {
   organizer_id: string;
   status: MeetingStatus;
   passcode_hash: string | null;
-  subtitles_enabled: number;
   created_at: number;
   updated_at: number;
 }
@@ -106,9 +108,7 @@ export interface MeetingPerson {
   waiting_since: number | null;
 }
 
-type MeetingChanges = Partial<
-  MeetingSettings & Pick<Meeting, 'status' | 'passcode_hash' | 'subtitles_enabled'>
->;
+type MeetingChanges = Partial<MeetingSettings & Pick<Meeting, 'status' | 'passcode_hash'>>;
 type PersonChanges = Partial<Omit<MeetingPerson, 'meeting_id' | 'identity'>>;
 
 interface MeetingRange {

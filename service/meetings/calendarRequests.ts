@@ -108,7 +108,10 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     const isRevived = meeting.status === 'ended' && starts_at > Date.now();
     const revival = isRevived ? { status: 'scheduled' as const } : {};
     const changed = meetings.update(meeting.id, { ...changes, ...revival });
-    if (changes.translation_enabled !== undefined) meetingRooms.followTranslation(changed);
+    const { translation_enabled, subtitles_enabled } = changes;
+    if ((translation_enabled ?? subtitles_enabled) !== undefined) {
+      meetingRooms.followTranslation(changed);
+    }
     if (changes.lobby_enabled === 0) lobby.open(changed);
     notices.announce(changed, 'meeting_updated');
     return succeed({ meeting: wire.toMeeting(changed, user.id) });

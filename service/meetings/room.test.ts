@@ -144,6 +144,16 @@ it('keeps what was said where the organizer wants it, in the languages of its re
   expect((await download(ben, 'constructor')).status).toBe(404);
 });
 
+it('keeps what is said only where somebody chose that, however subtitles come to be shown', async () => {
+  const { meeting } = await meet({ transcription_enabled: true });
+  const switchSubtitles = async (enabled: boolean) =>
+    (await ask(ana, 'POST', `/${meeting.id}/subtitles`, { enabled })).data;
+  const planned = await ask(ana, 'GET', `/${meeting.id}/subtitles`);
+  expect(planned.data).toMatchObject({ subtitles: true, kept: true });
+  expect(await switchSubtitles(false)).toMatchObject({ subtitles: false, kept: false });
+  expect(await switchSubtitles(true)).toMatchObject({ subtitles: true, kept: false });
+});
+
 it('ends a meeting without translation when its time is up, after a warning', async () => {
   const { meeting, room } = await meet({ translation_enabled: false });
   const bens = await open(ben);

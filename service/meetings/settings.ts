@@ -24,6 +24,7 @@ export const DEFAULT_SETTINGS = {
   guests_allowed: 1,
   translation_enabled: 1,
   transcription_enabled: 0,
+  subtitles_enabled: 0,
   translation_control: 'organizer',
   guest_language_control: 'everyone',
   chat_control: 'everyone',
@@ -45,6 +46,10 @@ export function readSettings(body: Record<string, unknown>): Partial<MeetingSett
   if (Number.isSafeInteger(endsAt)) settings.ends_at = endsAt as number;
   for (const name of FLAGS) {
     if (typeof body[name] === 'boolean') settings[name] = Number(body[name]);
+  }
+  // Who plans a meeting has one switch for both.
+  if (settings.transcription_enabled !== undefined) {
+    settings.subtitles_enabled = settings.transcription_enabled;
   }
   for (const name of CONTROLS) {
     const control = body[name];

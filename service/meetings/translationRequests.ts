@@ -114,7 +114,10 @@ export function addTranslationRequests(calls: MeetingRouter, needs: Needs): void
     async ({ meeting, person, readJson }) => {
       const { enabled } = await readJson();
       if (typeof enabled !== 'boolean') return fail(400, 'BAD_BODY');
-      const changed = meetings.update(meeting.id, { subtitles_enabled: Number(enabled) });
+      // The application also turns them on by itself, which nobody takes for a wish to keep them.
+      const keeping = enabled ? {} : { transcription_enabled: 0 };
+      const changes = { subtitles_enabled: Number(enabled), ...keeping };
+      const changed = meetings.update(meeting.id, changes);
       meetingRooms.followTranslation(changed);
       return describeSubtitles(changed, person);
     },

@@ -138,9 +138,7 @@ function useSubtitles(
       .then(({ data }) => {
         if (!isLatest || !data) return;
         const { subtitulosPuestos: subtitles } = toSubtitlesState(data);
-        setForm((before) =>
-          before.areSubtitlesKnown ? before : { ...before, subtitles, areSubtitlesKnown: true },
-        );
+        setForm((before) => (before.areSubtitlesChosen ? before : { ...before, subtitles }));
       })
       .catch(() => {
         // A save leaves them as they are then.

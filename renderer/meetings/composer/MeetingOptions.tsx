@@ -53,7 +53,7 @@ export function MeetingOptions({ form, isNew, onChange }: MeetingOptionsProps) {
         onChange={(isOn) =>
           onChange({
             translationEnabled: isOn,
-            ...(isOn && { subtitles: true, areSubtitlesKnown: true }),
+            ...(isOn && !form.subtitles && { subtitles: true, areSubtitlesChosen: true }),
           })
         }
       />
@@ -65,7 +65,7 @@ export function MeetingOptions({ form, isNew, onChange }: MeetingOptionsProps) {
             : 'meetings.composer.subtitlesHint',
         )}
         checked={form.subtitles}
-        onChange={(subtitles) => onChange({ subtitles, areSubtitlesKnown: true })}
+        onChange={(subtitles) => onChange({ subtitles, areSubtitlesChosen: true })}
       />
       {CONTROLS.map((name) => (
         <ControlValuePicker

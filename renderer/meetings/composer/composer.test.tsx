@@ -136,8 +136,11 @@ describe('a meeting that is changed', () => {
     return service.updateMeeting.mock.lastCall?.[1];
   }
 
-  it('keeps the rights that this computer does not know', async () => {
+  it('keeps the rights that this computer does not know, and the subtitles as they are', async () => {
+    const subtitles = { subtitles: false, translating: false, can_change: true };
+    service.getSubtitles.mockResolvedValue({ success: true, data: subtitles as never });
     await openEdit();
+    expect(screen.find(call.subtitles.title).checked).toBe(false);
     const { chatControl, translationControl, ...draft } = (await save()) ?? {};
     expect([chatControl, translationControl]).toEqual([undefined, 'anyone']);
     expect(draft).not.toHaveProperty('transcriptionEnabled');
@@ -152,7 +155,7 @@ describe('a meeting that is changed', () => {
     const [, chat] = screen.findAll(words.composer.translationControlOrganizer);
     await act(async () => chat?.click());
     await screen.press(call.subtitles.title);
-    expect(await save()).toMatchObject({ chatControl: 'organizer', transcriptionEnabled: false });
+    expect(await save()).toMatchObject({ chatControl: 'organizer', transcriptionEnabled: true });
   });
 
   it('may have begun long ago, but be moved no later in the past', async () => {

@@ -26,8 +26,8 @@ export interface MeetingForm {
   guestsAllowed: boolean;
   translationEnabled: boolean;
   subtitles: boolean;
-  /** Until then a save leaves them as they are. */
-  areSubtitlesKnown: boolean;
+  /** By the person. Until then a save leaves them as they are. */
+  areSubtitlesChosen: boolean;
 }
 
 /** The times that the person drew into the calendar. */
@@ -58,7 +58,7 @@ export function newMeetingForm({ startsAt, endsAt }: ProposedTimes): MeetingForm
     guestsAllowed: true,
     translationEnabled: true,
     subtitles: true,
-    areSubtitlesKnown: true,
+    areSubtitlesChosen: true,
   };
 }
 
@@ -80,7 +80,7 @@ export function formOfMeeting(meeting: MeetingRecord): MeetingForm {
     guestsAllowed: meeting.guestsAllowed,
     translationEnabled: meeting.translationEnabled,
     subtitles: true,
-    areSubtitlesKnown: false,
+    areSubtitlesChosen: false,
   };
 }
 
@@ -100,7 +100,7 @@ export function toMeetingDraft(form: MeetingForm): MeetingDraft {
     lobbyEnabled: form.lobbyEnabled,
     guestsAllowed: form.guestsAllowed,
     translationEnabled: form.translationEnabled,
-    ...(form.areSubtitlesKnown && { transcriptionEnabled: form.subtitles }),
+    ...(form.areSubtitlesChosen && { transcriptionEnabled: form.subtitles }),
     languages: [],
   };
 }
