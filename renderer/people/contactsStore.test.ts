@@ -108,6 +108,21 @@ describe('blocking', () => {
     expect(state().bloqueados).toEqual(new Set(['old', 'carl']));
   });
 
+  it('is read page by page, and again when somebody was blocked meanwhile', async () => {
+    const people = ['old', 'older', 'oldest'].map((user_id) => ({ user_id }));
+    const pages: Reply[] = people.map((person) => ({ body: { blocked: [person], total: 3 } }));
+    const answers = answerLater('GET /blocks');
+    service.replies['POST /blocks'] = {};
+    const reading = state().recargarBloqueados();
+    await state().bloquear('old');
+    for (const [at, page] of [...pages, ...pages].entries()) {
+      await vi.waitFor(() => expect(answers.length).toBeGreaterThan(at));
+      answers[at]?.(page);
+    }
+    await reading;
+    expect(state().bloqueados).toEqual(new Set(['old', 'older', 'oldest']));
+  });
+
   it('leaves an unread list unread when it is refused', async () => {
     expect(await state().bloquear('bea')).toBe(false);
     expect(state().bloqueados).toBeNull();

@@ -204,9 +204,12 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
 
   async recargarBloqueados() {
     const isSameAccount = watchAccount();
-    const page = await blocksService.losBloqueados();
-    if (!page || !isSameAccount()) return;
-    set({ bloqueados: new Set(page.bloqueados.map(({ userId }) => userId)) });
+    const before = get().bloqueados;
+    const bloqueados = await readBlocked();
+    if (!bloqueados || !isSameAccount()) return;
+    // What was pressed or told meanwhile may be newer than the answer.
+    if (get().bloqueados !== before) return get().recargarBloqueados();
+    set({ bloqueados });
   },
 
   setupSocketListeners: refCountedSubscription(contactsPresenceSetup),
@@ -228,6 +231,17 @@ async function readContacts(): Promise<void> {
   }
 }
 
+/** All pages; nothing when one of them can't be had. */
+async function readBlocked(): Promise<Set<string> | undefined> {
+  const ids = new Set<string>();
+  for (let page = 1; ; page += 1) {
+    const answer = await blocksService.losBloqueados(page);
+    if (!answer) return undefined;
+    for (const { userId } of answer.bloqueados) ids.add(userId);
+    if (answer.bloqueados.length === 0 || ids.size >= answer.total) return ids;
+  }
+}
+
 /** Nobody repeats what people changed while the line was down. */
 async function readAgain(): Promise<void> {
   const isSameAccount = watchAccount();
@@ -235,9 +249,15 @@ async function readAgain(): Promise<void> {
   void recargarBloqueados();
   if (frequentContacts.length > 0) void loadFrequentContacts();
   contactsService.invalidateCache();
+  const idsOf = (contacts: Contact[]) => contacts.map(({ id }) => id).join();
+  const before = idsOf(get().contacts);
   try {
     const contacts = await contactsService.getContacts();
-    if (isSameAccount()) set({ contacts: applyOnlineOverlay(contacts, get().presenciaEnLinea) });
+    if (!isSameAccount()) return;
+    // Somebody was added or removed meanwhile, of whom the answer may not know yet.
+    const now = idsOf(get().contacts);
+    if (now !== before && now !== idsOf(contacts)) return readAgain();
+    set({ contacts: applyOnlineOverlay(contacts, get().presenciaEnLinea) });
   } catch (error) {
     logger.contacts.warn('👤 [ContactsStore] Los contactos se quedan como estaban:', error);
   }

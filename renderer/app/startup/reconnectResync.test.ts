@@ -40,6 +40,7 @@ describe('after a break', () => {
   beforeEach(async () => {
     vi.useFakeTimers();
     vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(console, 'warn').mockReturnValue();
     vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
       said.set(event, listener as () => void);
     });
