@@ -127,6 +127,12 @@ it('brings a text in the reader’s language, and tells when they have it and re
   await openChat();
   await until(() => expect(updates).toEqual(['delivered', 'read']));
   expect(listed()).toMatchObject({ unread_count: 0 });
+
+  // One that another device took has no translation yet.
+  store.database.updateMessage(message.id, { translated_text: null });
+  await openChat();
+  await state().translateNews(['nowhere', message.id]);
+  await untilBoth(message.id, translation);
 });
 
 it('asks the database little for a message in the open chat', async () => {

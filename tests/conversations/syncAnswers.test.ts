@@ -76,6 +76,7 @@ describe('everything', () => {
       ],
     });
     expect(isStored).toBe(true);
+    expect(syncService.getState().newTexts).toEqual([]);
     expect(await messages.getConversation('ana_bea')).toMatchObject({
       username: 'bea',
       last_message: 'Hola',
@@ -204,6 +205,7 @@ describe('changes', () => {
       },
     });
     expect(await row('a')).toMatchObject({ text: 'Adiós', read: 1 });
+    expect(syncService.getState().newTexts).toEqual(['b', 'a']);
     expect(await messages.getConversations()).toMatchObject([{ id: 'ana_bea', unread_count: 1 }]);
     await messages.insertMessage(messageRow('c'));
     expect((await messages.getMessages('ana_bea')).map(({ id }) => id)).not.toContain('c');

@@ -1,4 +1,4 @@
-import { useMessagesStore } from '../../conversations';
+import { syncService, useMessagesStore } from '../../conversations';
 import { isWindowActive } from '../../core/helpers';
 import { GroupsStore } from '../../people';
 
@@ -15,6 +15,7 @@ export async function showNews(): Promise<void> {
     }
   }
   await getState().loadConversations();
+  void getState().translateNews(syncService.getState().newTexts);
 }
 
 /** The list of chats is built anew only when there is another group to show, or another name. */

@@ -108,6 +108,23 @@ describe('files from the dialog', () => {
   });
 });
 
+it('sends a picture that moves as it is, and draws a still one anew', async () => {
+  for (const frameCount of [1, 2]) {
+    vi.stubGlobal(
+      'ImageDecoder',
+      class {
+        completed = Promise.resolve();
+        tracks = { selectedTrack: { frameCount } };
+        close() {}
+      },
+    );
+    await attachFiles(ANA, [new File(['x'], `${frameCount}.gif`, { type: 'image/gif' })], null);
+  }
+  const drawn = vi.mocked(imageProcessing.processFileForUpload).mock.calls;
+  expect(drawn.map(([{ name }]) => name)).toEqual(['1.gif']);
+  expect(sentFiles()).toEqual(['1.gif image/gif', '2.gif image/gif']);
+});
+
 it('tells how large a refused file is', async () => {
   const film = new File([], 'film.mp4', { type: 'video/mp4' });
   Object.defineProperty(film, 'size', { value: 80 * MEBIBYTE });

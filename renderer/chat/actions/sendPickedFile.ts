@@ -7,6 +7,7 @@ import { currentAccountId, sameAccount } from '../../core/session';
 import { imageProcessing } from '../../people';
 import { attachmentSizeLimit, isAttachmentSizeAllowed } from '../previews';
 import { formatMegabytes } from './fileNames';
+import { isAnimated } from './isAnimated';
 
 /** Where something is sent: another person or a group. */
 export interface ChatTarget {
@@ -28,7 +29,8 @@ export async function sendPickedFile(
   replyToId: string | null,
   bubbleId: string | null = null,
 ): Promise<boolean> {
-  const file = picked.type.startsWith('image/') ? await reduce(picked) : picked;
+  const isStill = picked.type.startsWith('image/') && !(await isAnimated(picked));
+  const file = isStill ? await reduce(picked) : picked;
   if (!isSenderSignedIn(target)) return false;
   const { name, size, type } = file;
   if (!isAttachmentSizeAllowed(size, type)) {

@@ -3,7 +3,7 @@ import type { ChatItem } from '../types';
 export type ChatEntry<Item extends ChatItem = ChatItem> =
   { kind: 'single'; item: Item } | { kind: 'imageGroup'; id: string; items: Item[] };
 
-/** Gathers the pictures that one person sent one after the other. */
+/** Gathers the pictures that one person sent one after the other, with nothing else to show. */
 export function groupConsecutiveImages<Item extends ChatItem>(items: Item[]): ChatEntry<Item>[] {
   const runs: Item[][] = [];
   for (const item of items) {
@@ -22,9 +22,13 @@ export function groupConsecutiveImages<Item extends ChatItem>(items: Item[]): Ch
 
 function belongTogether(one: ChatItem, other: ChatItem): boolean {
   return (
-    one.kind === 'image' &&
-    other.kind === 'image' &&
+    isPlainPicture(one) &&
+    isPlainPicture(other) &&
     one.isMine === other.isMine &&
     one.author.id === other.author.id
   );
+}
+
+function isPlainPicture({ kind, text, repliedToId, forwarded }: ChatItem): boolean {
+  return kind === 'image' && !text.trim() && !repliedToId && !forwarded;
 }

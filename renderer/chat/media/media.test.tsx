@@ -11,7 +11,7 @@ import { pictureSize } from './pictureSize';
 function item(id: string, author = 'ana', kind: ConversationItem['kind'] = 'image') {
   const raw = { id, file_status: 'expired' } as MessageRow;
   const isMine = author === 'me';
-  return { id, kind, isMine, author: { id: author }, raw } as ConversationItem;
+  return { id, text: '', kind, isMine, author: { id: author }, raw } as ConversationItem;
 }
 
 beforeAll(() => i18nReady);
@@ -29,12 +29,18 @@ it('gathers pictures that one person sent one after the other', () => {
     item('e', 'me'),
     item('f', 'luis'),
   ];
-  expect(groupConsecutiveImages([a, b, c, d, e, f])).toEqual([
+  // Their words have no place among others.
+  const worded = [{ text: 'Mira' }, { repliedToId: 'a' }, { forwarded: true }].map((words) => ({
+    ...item('w', 'luis'),
+    ...words,
+  }));
+  expect(groupConsecutiveImages([a, b, c, d, e, f, ...worded])).toEqual([
     { kind: 'single', item: a },
     { kind: 'single', item: b },
     { kind: 'imageGroup', id: 'group_c', items: [c, d] },
     { kind: 'single', item: e },
     { kind: 'single', item: f },
+    ...worded.map((one) => ({ kind: 'single', item: one })),
   ]);
 });
 

@@ -356,6 +356,9 @@ describe('reading', () => {
     expect(list().scrollTop).toBe(30 + 50 * 50);
     await change({ items: run(50, 151).map((one) => ({ ...one, edited: true })) });
     expect(list().scrollTop).toBe(30 + 50 * 50);
+    // A file has arrived, whose message takes the place of its bubble.
+    await change({ items: [...run(50, 150), item('sent', { key: 'm150' })] });
+    expect(list().scrollTop).toBe(30 + 50 * 50);
     await change({ items: run(50, 152) });
     expect(list().scrollTop).toBe(102 * 50 + 400);
   });
@@ -405,7 +408,7 @@ describe('reading', () => {
 
   it('fetches on while a page of pictures folds into too little to scroll', async () => {
     layOut();
-    const pictures = run(0, 50).map((one) => ({ ...one, kind: 'image' as const }));
+    const pictures = run(0, 50).map((one) => ({ ...one, kind: 'image' as const, text: '' }));
     await open(pictures.slice(25));
     await change({ hasMore: true, groupImages: true, renderImageGroup: () => <i /> });
     expect(page.container.querySelectorAll('i')).toHaveLength(1);

@@ -27,7 +27,7 @@ export function MessageList(props: MessageListProps) {
   const { jumpTo, highlightedId } = useJump({ list, items, hasMore, loadingMore, onLoadMore });
   useDuplicateReport(items);
 
-  const ids = useMemo(() => items.map(({ id }) => id), [items]);
+  const keys = useMemo(() => items.map(keyOf), [items]);
   const isFolded = Boolean(props.groupImages && renderImageGroup && !selection?.active);
   const [toStretches] = useState(createStretches<Row>);
   const stretches = useMemo(
@@ -42,8 +42,8 @@ export function MessageList(props: MessageListProps) {
   // A page of pictures may fold into one low row, which leaves nothing to scroll.
   const oldestSeen = useRef<string>(undefined);
   useEffect(() => {
-    if (loadingMore || ids[0] === oldestSeen.current) return;
-    oldestSeen.current = ids[0];
+    if (loadingMore || keys[0] === oldestSeen.current) return;
+    oldestSeen.current = keys[0];
     loadNearTop();
   });
 
@@ -57,7 +57,7 @@ export function MessageList(props: MessageListProps) {
       )}
       <ScrollKeeper
         list={list}
-        ids={ids}
+        ids={keys}
         className="chat-view-messages"
         role="log"
         aria-label={t('call.chat.title')}
@@ -147,8 +147,13 @@ function toRows(items: ChatItem[], isFolded: boolean): Row[] {
     const [first] = messages;
     const isNewTurn = first?.isMine !== speaker?.isMine || first?.author.id !== speaker?.author.id;
     speaker = first;
-    return { key: `${messages.length > 1 ? 'group_' : ''}${first?.id}`, messages, isNewTurn };
+    const key = `${messages.length > 1 ? 'group_' : ''}${first && keyOf(first)}`;
+    return { key, messages, isNewTurn };
   });
+}
+
+function keyOf({ id, key = id }: ChatItem): string {
+  return key;
 }
 
 /** The arrows lead from message to message, each of which waits with its options or its mark. */

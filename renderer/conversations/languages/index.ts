@@ -1,4 +1,4 @@
-export { languageDetection } from './languageDetection';
+export { isLongEnough, languageDetection } from './languageDetection';
 export { retryWhileEngineBusy } from './retryWhileEngineBusy';
 export { senderPreferredLanguage } from './senderPreferredLanguage';
 export { getAutoTranslateTarget, setPreferredLanguageGetter } from './targetLanguage';

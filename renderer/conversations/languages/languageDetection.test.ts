@@ -22,6 +22,9 @@ it.each([
   ['See you tomorrow at eight', 'en'],
   ['Побачимось завтра о восьмій', 'uk'],
   ['明天八点见', 'zh'],
+  ['你好', 'zh'],
+  ['はい', 'ja'],
+  ['네', 'ko'],
   ['  ok  ', null],
   ['Ne vedem mâine la ora opt', null],
 ])('finds the language of "%s": %s', async (text, language) => {

@@ -3,6 +3,8 @@ import { logger } from '../../core/log';
 
 /** In characters, like the next one. */
 const MIN_TEXT_LENGTH = 3;
+/** Of these, one or two say as much as a word, and tell their language. */
+const WORD_SIGNS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
 /** A longer text tells nothing more about its language, and takes its time. */
 const MUESTRA_MAXIMA = 2000;
 const MIN_CONFIDENCE = 0.3;
@@ -119,10 +121,13 @@ function loadDetector() {
   return detector;
 }
 
-/** Nothing for a text that is too short to tell anything. */
+/** Whether a text can tell anything of its language. */
+export function isLongEnough(text: string): boolean {
+  return text.trim().length >= MIN_TEXT_LENGTH || WORD_SIGNS.test(text);
+}
+
 function toSample(text: string | null | undefined): string | null {
-  const trimmed = text?.trim() ?? '';
-  return trimmed.length < MIN_TEXT_LENGTH ? null : trimmed.slice(0, MUESTRA_MAXIMA);
+  return text && isLongEnough(text) ? text.trim().slice(0, MUESTRA_MAXIMA) : null;
 }
 
 /** Also in languages that nobody can choose here. */

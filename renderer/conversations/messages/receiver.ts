@@ -5,6 +5,7 @@ import { getAutoTranslate } from '../../core/storage';
 import { holdAccount, MessagesDatabase } from '../../store';
 import {
   getAutoTranslateTarget,
+  isLongEnough,
   languageDetection,
   senderPreferredLanguage,
   translationService,
@@ -15,7 +16,6 @@ import { type IncomingChatMessage, toMessageRow } from './incomingMessage';
 import { inTurn } from './messageTurns';
 import { refreshConversationUsername } from './peerName';
 
-const MIN_DETECTED_LENGTH = 3;
 const MIN_DETECTION_CONFIDENCE = 0.3;
 
 const database = MessagesDatabase.getInstance();
@@ -94,7 +94,7 @@ async function completeStored(
 /** Never rejects: a message in an unknown language is better than none. */
 export async function detectLanguage(row: MessageRow): Promise<Partial<MessageRow>> {
   const { text, sender_id: senderId } = row;
-  const isReadable = row.message_type === 'text' && text.length >= MIN_DETECTED_LENGTH;
+  const isReadable = row.message_type === 'text' && isLongEnough(text);
   if (row.is_local || !isReadable) return {};
   try {
     const hint = senderPreferredLanguage(senderId);

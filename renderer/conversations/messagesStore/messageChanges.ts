@@ -1,7 +1,9 @@
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
-import { MessagesDatabase } from '../../store';
+import { getAutoTranslate } from '../../core/storage';
+import { MessagesDatabase, watchAccount } from '../../store';
 import { correctedText, messagesService } from '../messages';
+import { showTranslation } from './handlers/openMessages';
 import { changeMessage, changeMessages, withoutMessage } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
@@ -10,6 +12,7 @@ type ChangeActions = Pick<
   | 'editMessage'
   | 'updateMessage'
   | 'storeTranslation'
+  | 'translateNews'
   | 'deleteMessageForMe'
   | 'deleteMessageForEveryone'
   | 'marcarColgadosComoFallidos'
@@ -48,6 +51,16 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
         set(({ messages }) => ({ messages: changeMessage(messages, message.id, changes) }));
       } catch (error) {
         logger.messaging.error('Error guardando la traducción:', error);
+      }
+    },
+
+    async translateNews(ids) {
+      if (!getAutoTranslate()) return;
+      const isSameAccount = watchAccount();
+      for (const id of ids) {
+        const message = await messagesService.getMessage(id).catch(() => null);
+        if (!isSameAccount()) return;
+        if (message) void showTranslation({ get, set }, message);
       }
     },
 

@@ -72,6 +72,8 @@ export interface MessagesActions {
     message: Pick<MessageRow, 'id' | 'text'>,
     translation: { text: string; language: string },
   ): Promise<void>;
+  /** Texts that others wrote while this device was away, where the person wishes it. */
+  translateNews(ids: readonly string[]): Promise<void>;
   /** Changes only what this device keeps of the message. */
   updateMessage(id: string, changes: Partial<MessageRow>): Promise<void>;
   deleteMessageForMe(id: string): Promise<boolean>;

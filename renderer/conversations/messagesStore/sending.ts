@@ -7,6 +7,7 @@ import type { FileToSend, GetState, MessagesActions, SetState, TextToSend } from
 import { tellSendFailure } from './sendFailure';
 import {
   createUpload,
+  keepBubbleId,
   preparationProgress,
   type RunningUpload,
   type Target,
@@ -100,6 +101,7 @@ export function createSending(set: SetState, get: GetState): SendActions {
         'groupId' in target
           ? await messagesService.sendGroupFileMessage(target.groupId, message)
           : await messagesService.sendFileMessage(target.receiverId, message);
+      keepBubbleId(row.id, bubbleId);
       drop(bubbleId);
       show(row);
       return row;

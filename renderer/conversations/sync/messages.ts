@@ -3,7 +3,7 @@ import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { serviceNow } from '../../core/times';
 import { MessagesDatabase } from '../../store';
-import { languageDetection } from '../languages';
+import { isLongEnough, languageDetection } from '../languages';
 import { correctedText, inTurn, readIncomingMessage } from '../messages';
 import { inBatches, marksFor } from './batches';
 import type { SyncMessage, SyncMessagePatch } from './syncAnswer';
@@ -79,6 +79,7 @@ async function insertMessages(items: SyncMessage[], run: SyncRun): Promise<void>
     .filter((row) => row !== null)
     // Stored at the same moment, the one from the socket would lose its translation and its marks.
     .map((row) => inTurn(row.id, () => database.insertMessage(row)));
+  run.newTexts.push(...rows.flatMap((row) => (row?.message_type === 'text' ? row.id : [])));
   const failure = (await Promise.allSettled(writes)).find(({ status }) => status === 'rejected');
   if (failure) throw (failure as PromiseRejectedResult).reason;
 }
@@ -130,7 +131,7 @@ function otherPerson(conversationId: string, userId: string): string {
 
 /** Never rejects: a message in an unknown language is better than none. */
 async function detectLanguage(row: MessageRow, run: SyncRun): Promise<Partial<MessageRow>> {
-  if (row.is_local || !row.text.trim()) return {};
+  if (row.is_local || !isLongEnough(row.text)) return {};
   try {
     const hint = await run.languageOf(row.sender_id);
     const detected = await languageDetection.detectLanguageWithDisambiguation(row.text, hint);
@@ -156,6 +157,7 @@ async function changeMessage(
   if (Object.keys(news).length === 0) return;
   run.checkAccount();
   await database.updateMessage(id, news);
+  if (news.text) run.newTexts.push(id);
 }
 
 /** The socket may have brought a later one while the answer was on its way, or being stored. */

@@ -24,6 +24,8 @@ export interface SyncRun {
   answeredAt: number;
   /** Messages that belong to no conversation here. */
   homeless: number;
+  /** The ids of messages whose words are new here. */
+  readonly newTexts: string[];
 }
 
 export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolean): SyncRun {
@@ -41,6 +43,7 @@ export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolea
     },
     answeredAt: Date.now(),
     homeless: 0,
+    newTexts: [],
   };
   return run;
 }

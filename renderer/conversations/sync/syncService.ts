@@ -29,6 +29,8 @@ export interface SyncState {
   syncError: string | null;
   /** Whether the last answer held anything, so that what is shown may be outdated. */
   hasBroughtNews: boolean;
+  /** The ids of messages of which the last run brought the words, unless it brought everything. */
+  newTexts: readonly string[];
 }
 
 type ProgressListener = (percent: number, text: string) => void;
@@ -46,6 +48,7 @@ export class SyncService {
     syncProgress: 0,
     syncError: null,
     hasBroughtNews: false,
+    newTexts: [],
   };
   private duenoDelTestigo: string | null = null;
   private run: SyncRun | null = null;
@@ -125,6 +128,7 @@ export class SyncService {
       syncProgress: 0,
       syncError: null,
       hasBroughtNews: false,
+      newTexts: [],
     });
     try {
       await work(run);
@@ -198,7 +202,10 @@ export class SyncService {
       return this.fetchEverything(run, resourceTypes, {});
     }
     if (answer.full_sync) await applyFullSync(answer, run, this.updateProgress);
-    else await applyDeltaSync(answer, run);
+    else {
+      await applyDeltaSync(answer, run);
+      this.state.newTexts = run.newTexts;
+    }
     this.saveSyncToken(run, answer.sync_token);
     await this.backfillMeetings(run);
   }

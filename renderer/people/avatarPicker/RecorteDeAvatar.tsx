@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
-import { Button, Dialog, Spinner } from '../../core/ui';
+import { Button, Dialog, Spinner, showAlert } from '../../core/ui';
 import { type Size, toJpeg } from '../toJpeg';
 import {
   CROP_VIEWPORT_PX,
@@ -63,6 +63,7 @@ export function RecorteDeAvatar({ fichero, onCancelar, onListo }: RecorteDeAvata
   const giveUp = () => {
     logger.general.error('[RecorteDeAvatar] No se pudo leer la imagen elegida');
     onCancelar();
+    showAlert(t('images.errors.processFailed'));
   };
   const save = async () => {
     if (!picture) return;
