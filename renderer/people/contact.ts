@@ -54,8 +54,27 @@ export function userHandle(
   return username ? `@${username}` : (person.displayName?.trim() ?? '');
 }
 
+/** The name in what somebody typed to find a person. */
+export function soughtName(text: string): string {
+  return text.trim().replace(/^@/, '');
+}
+
 /** Whether a text is part of one of the person's names. */
-export function isCalled({ username, displayName }: Contact, text: string): boolean {
-  const wanted = foldForSearch(text.trim());
-  return [username, displayName].some((name) => foldForSearch(name).includes(wanted));
+export function isCalled(person: Contact, text: string): boolean {
+  return placeOfName(person, text) !== undefined;
+}
+
+/** Who has exactly this name comes first, and then those whose name begins so. */
+export function byName(people: Contact[], text: string): Contact[] {
+  const placeOf = (person: Contact) => placeOfName(person, text) ?? 2;
+  return people.toSorted((one, other) => placeOf(one) - placeOf(other));
+}
+
+/** Nothing where the text is part of no name. */
+function placeOfName({ username, displayName }: Contact, text: string): number | undefined {
+  const wanted = foldForSearch(soughtName(text));
+  const names = [username, displayName].map(foldForSearch);
+  if (names.includes(wanted)) return 0;
+  if (names.some((name) => name.startsWith(wanted))) return 1;
+  return names.some((name) => name.includes(wanted)) ? 2 : undefined;
 }

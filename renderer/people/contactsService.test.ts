@@ -90,9 +90,9 @@ describe('the contact list', () => {
   });
 });
 
-it('asks for nobody by three letters', async () => {
+it('asks for nobody by two letters', async () => {
   const nobody = { users: [], hasMore: false, total: 0 };
-  expect(await contactsService.searchUsers({ query: 'bea' })).toEqual(nobody);
+  expect(await contactsService.searchUsers({ query: 'be' })).toEqual(nobody);
   expect(service.requests).toEqual([]);
 });
 

@@ -13,7 +13,7 @@ import type { Contact, UserInfo } from './contact';
 
 const CACHE_TTL = 5000;
 /** The service looks for nobody by less. */
-export const MIN_QUERY_LENGTH = 4;
+export const MIN_QUERY_LENGTH = 3;
 const MAX_USERS_PER_REQUEST = 100;
 const MAX_PRESENCES_PER_REQUEST = 50;
 

@@ -57,16 +57,21 @@ export function createUsers({ database }: DataFile) {
   const byGoogleSubject = database.prepare<[string], User>(
     'SELECT * FROM users WHERE google_subject = ?',
   );
+  database.function('folded', { deterministic: true }, fold);
   const found = `
     FROM users
     WHERE username IS NOT NULL AND id <> @viewer
-      AND (username LIKE @pattern ESCAPE '\\' OR display_name LIKE @pattern ESCAPE '\\')
+      AND (instr(folded(username), @name) OR instr(folded(display_name), @name))
       AND (
-        is_hidden = 0 OR username = @query
+        is_hidden = 0 OR username = @username
         OR EXISTS (SELECT 1 FROM contacts WHERE owner_id = @viewer AND user_id = users.id)
       )`;
   const search = database.prepare<[object], User>(
-    `SELECT * ${found} ORDER BY username LIMIT @limit OFFSET @offset`,
+    `SELECT * ${found}
+     ORDER BY @name IN (folded(username), folded(display_name)) DESC,
+       1 IN (instr(folded(username), @name), instr(folded(display_name), @name)) DESC,
+       username
+     LIMIT @limit OFFSET @offset`,
   );
   const countFound = database.prepare<[object], number>(`SELECT COUNT(*) ${found}`).pluck();
 
@@ -97,14 +102,25 @@ export function createUsers({ database }: DataFile) {
       return byId.get(id) as User;
     },
 
-    /** People who hide are found only by their exact name, or by those who already have them. */
+    /**
+     * Who has exactly this name comes first, and then those whose name begins so. People who hide are
+     * found only by their exact name, or by those who already have them.
+     */
     search(viewer: string, query: string, limit: number, offset: number) {
-      const pattern = `%${query.replace(/[\\%_]/g, '\\$&')}%`;
-      const terms = { viewer, query, pattern };
+      const username = query.replace(/^@/, '');
+      const terms = { viewer, username, name: fold(username) };
       return {
         users: search.all({ ...terms, limit, offset }),
         total: countFound.get(terms) as number,
       };
     },
   };
+}
+
+/** A name as searches compare it: without accents, in lower case. */
+function fold(name: unknown): string {
+  return String(name ?? '')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase();
 }

@@ -25,6 +25,11 @@ it('finds people by name, and hidden ones only by their exact name or as a conta
   expect((await ask(ana, 'PATCH', '/me/privacy', { hidden: true })).body).toEqual({ hidden: true });
   expect(await search(ben, 'garc')).toEqual([]);
   expect(await search(ben, 'ana_garcia')).toEqual(['ana_garcia']);
+  const names = ['jo', 'Jo Ann', 'Major', 'Jó'];
+  for (const [index, display_name] of names.entries()) {
+    await service.signUp(`person${index}`, { display_name });
+  }
+  expect(await search(ben, '@JO')).toEqual(['person0', 'person3', 'person1', 'person2']);
   const added = await ask(ben, 'POST', '/contacts', { userId: ana.id });
   expect(await search(ben, 'garc')).toEqual(['ana_garcia']);
 

@@ -51,9 +51,9 @@ it('looks once for what was typed, and makes a friend of whom it finds', async (
   service.replies['POST /contacts'] = { body: { data: { id: 'row-2', user: JONAS } } };
   await open();
   await screen.reads('Haruka Mori');
-  await screen.type(texts.searchPlaceholder, 'jon');
+  await screen.type(texts.searchPlaceholder, 'jo');
   await screen.reads(texts.noResults);
-  for (const text of ['jona', 'jonas']) await screen.type(texts.searchPlaceholder, text);
+  for (const text of ['jon', '@jonas']) await screen.type(texts.searchPlaceholder, text);
   await screen.reads('Jonas Weber');
   expect(service.count('GET /users/search')).toBe(1);
 
@@ -74,6 +74,26 @@ it('finds own contacts by a few letters, without asking the service', async () =
   await screen.type(texts.searchPlaceholder, 'xy');
   await screen.reads(texts.noResults);
   expect(service.count('GET /users/search')).toBe(0);
+});
+
+it('keeps own contacts among those whom the service finds, each person once', async () => {
+  const found = [{ ...JONAS, display_name: 'Morita' }, HARUKA];
+  service.replies['GET /users/search'] = { body: { data: found } };
+  service.replies['GET /contacts'] = {
+    body: {
+      data: [
+        { id: 'row-1', user: { ...HARUKA, is_online: true } },
+        { id: 'row-2', user: { id: 'mor', username: 'x', display_name: 'Mór' } },
+      ],
+    },
+  };
+  await open();
+  await screen.reads('Haruka Mori');
+  await screen.type(texts.searchPlaceholder, 'mor');
+  expect(screen.text()).toContain('Haruka Mori');
+  await screen.reads('Morita');
+  const names = [...screen.container.querySelectorAll('.contact-name')];
+  expect(names.map((name) => name.textContent)).toEqual(['Mór', 'Morita', 'Haruka Mori']);
 });
 
 it('shows what it found although the answer to an earlier text comes last', async () => {

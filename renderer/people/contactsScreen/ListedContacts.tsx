@@ -2,7 +2,7 @@ import { UsersRound } from 'lucide-react';
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { EmptyState, FailedState, Spinner } from '../../core/ui';
-import { type Contact, isCalled } from '../contact';
+import { byName, type Contact, isCalled } from '../contact';
 import { ContactsStore } from '../contactsStore';
 import { ContactList } from './ContactList';
 import { useAdding } from './useAdding';
@@ -23,14 +23,19 @@ export function ListedContacts(props: ListedContactsProps) {
   const { t } = useTranslation();
   const id = useId();
   const isSearching = isForService(search);
-  const listed = ContactsStore((state) => (isSearching ? state.searchResults : state.contacts));
-  const people = isSearching ? listed : listed.filter((contact) => isCalled(contact, search));
+  const contacts = ContactsStore((state) => state.contacts);
+  const found = ContactsStore((state) => state.searchResults);
+  const own = contacts.filter((contact) => isCalled(contact, search));
+  // Until the answer is there, the earlier one serves as far as it fits.
+  const others = isWaiting ? found.filter((person) => isCalled(person, search)) : found;
+  const people = isSearching ? byName(unite(others, own), search) : own;
   const { toggleBlock, question } = useBlocking();
   const add = useAdding();
   const hasFailed = ContactsStore((state) =>
     isSearching ? state.laBusquedaFallo : search === '' && Boolean(state.error),
   );
-  if (isWaiting) return <Spinner className="contacts-spinner" size={24} />;
+  if (isWaiting && !(isSearching && people.length > 0))
+    return <Spinner className="contacts-spinner" size={24} />;
   return (
     <section aria-labelledby={id}>
       <h2 id={id} className="contacts-heading">
@@ -68,4 +73,15 @@ export function ListedContacts(props: ListedContactsProps) {
       </EmptyState>
     );
   }
+}
+
+/** Each person once. Whoever is added meanwhile stays in their place. */
+function unite(found: Contact[], own: Contact[]): Contact[] {
+  const rest = new Map(own.map((contact) => [contact.odooId, contact]));
+  const known = found.map((person) => {
+    const contact = rest.get(person.odooId);
+    rest.delete(person.odooId);
+    return contact ?? person;
+  });
+  return [...known, ...rest.values()];
 }

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { soughtName } from '../contact';
 import { MIN_QUERY_LENGTH } from '../contactsService';
 import { ContactsStore } from '../contactsStore';
 
@@ -6,7 +7,7 @@ const SEARCH_DELAY_MS = 300;
 
 /** A shorter text finds the own contacts. */
 export function isForService(search: string): boolean {
-  return search.trim().length >= MIN_QUERY_LENGTH;
+  return soughtName(search).length >= MIN_QUERY_LENGTH;
 }
 
 /**
@@ -30,7 +31,7 @@ export function usePeople(search: string): { isWaiting: boolean; reload: () => v
   const look = async () => {
     const { searchUsers, clearSearch } = ContactsStore.getState();
     latestSearch.current = search;
-    if (isSearching) await searchUsers(search);
+    if (isSearching) await searchUsers(soughtName(search));
     else clearSearch();
     // The answer to an earlier text may come last, and says nothing about this one.
     if (latestSearch.current === search) setAnsweredSearch(search);
