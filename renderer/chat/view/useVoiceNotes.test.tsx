@@ -62,6 +62,10 @@ it.each([
   expect(buttons()).toEqual([]);
   await open('ana');
   expect(page.container.textContent).toContain('1:05');
+  // A click beside the question is no answer to it.
+  await act(async () => page.container.querySelector('dialog')?.click());
+  expect(buttons()).toEqual([]);
+  await open('ana');
   await act(async () => buttons().at(-1)?.click());
   expect(buttons()).toEqual([]);
   expect(send).toHaveBeenCalledTimes(tries + 1);

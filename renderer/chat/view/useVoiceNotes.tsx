@@ -29,11 +29,11 @@ export function useVoiceNotes(
   send: ChatViewProps['onSendVoice'],
 ) {
   const { t } = useTranslation();
-  const note = keptNotes(
-    ({ notes }) =>
-      // In a meeting's room its chat takes none.
-      send && notes.find((one) => one.conversationId === conversationId),
-  );
+  /** The person is asked about them when the conversation is opened again. */
+  const [putOff, setPutOff] = useState<readonly KeptNote[]>([]);
+  const isAsked = (one: KeptNote) => one.conversationId === conversationId && !putOff.includes(one);
+  // In a meeting's room its chat takes none.
+  const note = keptNotes(({ notes }) => send && notes.find(isAsked));
   // One may be ready, or fail, when its speaker has left the conversation, or Tavio.
   const [isSameAccount] = useState(watchAccount);
 
@@ -56,12 +56,13 @@ export function useVoiceNotes(
       title={t(note.hasFailed ? 'files.uploadErrors.uploadError' : 'voiceRecorder.interrupted')}
       message={quoteLine({ kind: 'audio', texto: '', seconds: note.seconds }, t)}
       confirmText={t(note.hasFailed ? 'common.retry' : 'common.send')}
-      cancelText={note.hasFailed ? undefined : t('common.delete')}
+      cancelText={t('common.delete')}
       onConfirm={() => {
         drop();
         void sendOrKeep(note);
       }}
       onCancel={drop}
+      onClose={() => setPutOff([...putOff, note])}
     />
   );
   return {

@@ -13,6 +13,8 @@ export interface ConfirmDialogProps {
   type?: DialogSign;
   onConfirm: () => void;
   onCancel: () => void;
+  /** Escape, or a click beside the dialog, where that is no answer. */
+  onClose?: () => void;
 }
 
 const BUTTONS: Record<DialogSign, ButtonLook['variant']> = {
@@ -25,7 +27,7 @@ const BUTTONS: Record<DialogSign, ButtonLook['variant']> = {
 /** Asks before something is done that is hard to undo. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { visible, title, message, confirmText, cancelText, type = 'info' } = props;
-  const { onConfirm, onCancel } = props;
+  const { onConfirm, onCancel, onClose = onCancel } = props;
   const { t } = useTranslation();
   if (!visible) return null;
   const sign = type in BUTTONS ? type : 'info';
@@ -33,7 +35,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
     <Dialog
       sign={sign}
       title={title}
-      onClose={onCancel}
+      onClose={onClose}
       actions={
         <>
           <Button variant="outline" onClick={onCancel}>
