@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
 
@@ -101,6 +101,19 @@ it('stops ringing at all devices of who declines, and goes on for the others', a
   expect(await leave(ben, id)).toEqual({ call_ended: false, active_participants_count: 0 });
   expect(await declined).toMatchObject({ group_id: groupId, call_session_id: id, user_id: ben.id });
   expect((await leave(ana, id)).call_ended).toBe(true);
+});
+
+it('lasts since the first time that somebody else came', async () => {
+  const { id } = (await join(ana)).call_session;
+  const answeredAt = async () =>
+    (await ask(ana, 'GET', '/calls/history')).body.calls[0].answered_at as string;
+  await join(ben);
+  const first = await answeredAt();
+  await leave(ben, id);
+  await vi.waitFor(() => expect(new Date().toISOString()).not.toBe(first));
+  await join(ben);
+  expect(await answeredAt()).toBe(first);
+  await leave(ana, id);
 });
 
 it('drops who waits alone and is gone, and who never comes into the room', async () => {

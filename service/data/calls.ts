@@ -70,7 +70,7 @@ export function createCalls({ database }: DataFile) {
     .prepare<[string], string>('SELECT user_id FROM call_people WHERE call_id = ?')
     .pluck();
   const answer = database.prepare(
-    "UPDATE calls SET status = 'active', answered_at = ? WHERE id = ?",
+    "UPDATE calls SET status = 'active', answered_at = COALESCE(answered_at, ?) WHERE id = ?",
   );
   const end = database.prepare('UPDATE calls SET status = ?, ended_at = ? WHERE id = ?');
   const forget = database.prepare('DELETE FROM call_people WHERE user_id = ?');
