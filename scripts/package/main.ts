@@ -51,6 +51,7 @@ const files = await makeRelease({
   releaseNotes: notes && readFileSync(notes, 'utf8'),
 });
 for (const file of files) console.log(join(outFolder, file));
+console.log(`It carries Node.js ${process.versions.node}, with which it was made.`);
 if (!privateKey) console.log('Not signed: no installed Tavio will take it as an update.');
 if (!builtSettings.updateKey) console.log('It has no key to check updates with, and takes none.');
 
