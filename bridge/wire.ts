@@ -49,9 +49,11 @@ export function decodePacket<Packet extends PagePacket | MainPacket>(
   if (typeof body !== 'object' || body === null || !('kind' in body)) {
     throw new TypeError('Not a bridge packet');
   }
+  // Most packets have nothing but what JSON can say, and are whole already.
+  const hasMarks = text.includes(`"${MARK}"`);
   return {
     attachmentCount,
-    open: (attachments) => unpack(body, attachments) as Packet,
+    open: (attachments) => (hasMarks ? unpack(body, attachments) : body) as Packet,
   };
 }
 
