@@ -4,7 +4,7 @@ import { type CallAnswer, reportFailure, WHILE_EXPECTED } from './callService';
 
 const IS_CODE = /^[A-Z\d_]+$/;
 /** Somebody waits for the answer before they get into the call. */
-const BRIEFLY = { timeout: 3000, retry: { maxRetries: 1 } };
+const BRIEFLY = { timeout: 3000, retry: false } as const;
 
 export interface GroupCallToJoin {
   groupId: string;

@@ -30,14 +30,15 @@ export function GroupInvitation() {
       return;
     }
     endCallsHere();
-    const wishes = {
+    const call = {
       groupId,
       groupName,
+      callSessionId,
+      callDirection: 'incoming' as const,
       translationEnabled: false,
       initialMicEnabled: true,
       initialCameraEnabled: true,
     };
-    const call = { ...wishes, callSessionId, callDirection: 'incoming' as const };
     const window = await openGroupCallWindow(call);
     if (window === 'busy') return;
     // Who still waits for another group stops waiting.
@@ -49,7 +50,7 @@ export function GroupInvitation() {
       callState: 'joining',
       callSessionId,
     });
-    if (window === 'failed') navigate('/group-call', { state: wishes });
+    if (window === 'failed') navigate('/group-call', { state: call });
     else if (pathname === '/waiting-group-call') navigate('/');
   };
   const reject = () => {
