@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import type { StoreApi } from 'zustand';
 import { isWindowActive } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { readText } from '../../../core/net';
@@ -9,11 +10,14 @@ import { callService, isSwitchedOn, parsePhoneLine, type RingingCall } from '../
 import { onCallGoesOnElsewhere } from './callElsewhere';
 import {
   type CallActions,
+  type CallData,
+  type CallState,
   type GetState,
   isSameSession,
   type SetState,
   watchCall,
 } from './callState';
+import { isCalling } from './placing';
 import { callTypeOf, endedReasonKey, isSessionClosedReason } from './rules';
 import { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';
 
@@ -23,7 +27,11 @@ type Listeners = Parameters<typeof addListeners<CallEvents>>[1];
 const RESET_AFTER_END_MS = 1500;
 
 /** What the service says of the call. */
-export function createCallListeners(set: SetState, get: GetState): ListeningActions {
+export function createCallListeners(
+  set: SetState,
+  get: GetState,
+  subscribe: StoreApi<CallState>['subscribe'],
+): ListeningActions {
   const isOurs = (event: { call_session_id?: string }) =>
     isSameSession(event.call_session_id, get().callSessionId);
 
@@ -41,6 +49,7 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
       logger.call.warn('[callStore] Una llamada sin sesión o sin nadie que llame no suena');
       return;
     }
+    if (isCalling(get(), caller_id) && !givesWayTo(call_session_id, caller_id)) return;
     get().setIncomingCall({
       callSessionId: call_session_id,
       callType: kind,
@@ -54,6 +63,23 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
       livekitUrl: call.livekit_url,
       phoneLine: parsePhoneLine(call),
     });
+  };
+
+  /** Two people have called each other at once: both sides have to choose the same one of the calls. */
+  const givesWayTo = (theirSession: string, otherUserId: string) => {
+    const { callState, callSessionId } = get();
+    if (callState === 'initiating' || !callSessionId) {
+      // Only once this one has an id, too, can they be compared.
+      const stop = subscribe((now) => {
+        if (now.callState === 'initiating') return;
+        stop();
+        void askWhatRings();
+      });
+      return false;
+    }
+    if (callSessionId.toLowerCase() < theirSession.toLowerCase()) return false;
+    void callService.endCall({ callSessionId, otherUserId });
+    return true;
   };
 
   const takeAnswer = (event: CallEvents['call_answered']) => {
@@ -144,10 +170,10 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
   async function askWhatRings(): Promise<void> {
     questions += 1;
     const question = questions;
-    if (!isFree(get().callState)) return;
+    if (!isFree(get())) return;
     const call = await callService.getRingingCall();
     // What has ended since then must not begin to ring: its end has asked anew.
-    if (!call || question !== questions || !isFree(get().callState)) return;
+    if (!call || question !== questions || !isFree(get())) return;
     const kind = callTypeOf(call);
     ring(call, kind);
     // The window may lie in the tray, and no event has brought a notice.
@@ -192,9 +218,10 @@ export function createCallListeners(set: SetState, get: GetState): ListeningActi
   };
 }
 
-/** Whether a call can ring in the place of what the window shows. */
-function isFree(callState: string): boolean {
-  return callState === 'idle' || callState === 'ended' || callState === 'error';
+/** Whether a call can ring in the place of what the window shows. Its own call may ring elsewhere. */
+function isFree({ callState, callDirection }: CallData): boolean {
+  const isCallingSomebody = callState === 'ringing' && callDirection === 'outgoing';
+  return isCallingSomebody || ['idle', 'ended', 'error'].includes(callState);
 }
 
 function isInProgress(callState: string): boolean {

@@ -131,7 +131,7 @@ describe('a call that this person makes', () => {
 
   it('is ended again when it begins after another one rings here', async () => {
     service.replies['POST /calls/initiate'] = () => {
-      hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
+      hear('incoming_call', { ...FROM_BEN, caller_id: 'eva', call_session_id: 's2' });
       return { body: PLACED };
     };
     expect(await call().initiateCall(TO_BEN)).toBe(false);
@@ -140,6 +140,30 @@ describe('a call that this person makes', () => {
       call: 'POST /calls/end',
       body: { call_session_id: 's1', other_user_id: 'ben' },
     });
+  });
+
+  it.each([
+    ['s0', 'incoming', 'before'],
+    ['s0', 'incoming', 'meanwhile'],
+    ['S2', 'outgoing', 'meanwhile'],
+    ['s0', 'incoming', 'after'],
+    ['S2', 'outgoing', 'after'],
+  ])('is one of two when both call each other: with %s it is %s', async (theirs, left, when) => {
+    const theirCall = { ...FROM_BEN, call_session_id: theirs };
+    service.replies['GET /calls/ringing'] = { body: { ringing: true, call: theirCall } };
+    service.replies['POST /calls/initiate'] = () => {
+      if (when === 'meanwhile') hear('incoming_call', theirCall);
+      return { body: PLACED };
+    };
+    if (when === 'before') hear('incoming_call', theirCall);
+    expect(await call().initiateCall(TO_BEN)).toBe(true);
+    if (when === 'after') hear('incoming_call', theirCall);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(call()).toMatchObject({ callState: 'ringing', callDirection: left });
+    const ended = service.requests.filter((request) => request.call === 'POST /calls/end');
+    expect(ended.map(({ body }) => body)).toEqual(
+      left === 'incoming' ? [expect.objectContaining({ call_session_id: 's1' })] : [],
+    );
   });
 
   it.each([

@@ -6,12 +6,12 @@ import { createEnding } from './ending';
 import { createPlacing } from './placing';
 
 /** The call with one other person. Each window has its own, and follows the call by itself. */
-export const callStore = create<CallState>()((set, get) => ({
+export const callStore = create<CallState>()((set, get, { subscribe }) => ({
   ...NO_CALL,
   ...createPlacing(set, get),
   ...createAnswering(set, get),
   ...createEnding(set, get),
-  ...createCallListeners(set, get),
+  ...createCallListeners(set, get, subscribe),
   setMicrophoneEnabled: (microphoneEnabled) => set({ microphoneEnabled }),
   setCameraEnabled: (cameraEnabled) => set({ cameraEnabled }),
   setConnectionQuality: (connectionQuality) => set({ connectionQuality }),

@@ -25,6 +25,8 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
         showErrorNotice(i18next.t('call.errors.couldNotStart'));
         return false;
       }
+      const { callState, callerId } = get();
+      const isCalledByThem = callState === 'ringing' && callerId === calleeId;
       const callStartTime = Date.now();
       set({
         // What comes late of the call before must not meet this one.
@@ -73,6 +75,8 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
           languageNotice: call.languageNotice ?? null,
           translationEnabled,
         });
+        // One of the two calls is enough.
+        if (isCalledByThem) void get().askWhatRings();
         return true;
       } catch (error) {
         logger.call.error('[callStore] No se pudo llamar:', error);
