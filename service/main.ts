@@ -1,5 +1,7 @@
-import { resolve } from 'node:path';
+import { existsSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
+import { findCheckout } from './checkout';
 import { startService } from './service';
 
 const USAGE =
@@ -19,12 +21,16 @@ if (!/^\d+$/.test(values.port ?? '') || !values.data) {
   process.exit(2);
 }
 
+const builtPage = join(findCheckout(), 'dist');
+const guestPage =
+  values['guest-page'] ?? (existsSync(join(builtPage, 'guest.html')) ? builtPage : undefined);
+
 const service = await startService({
   port: Number(values.port),
   dataFolder: resolve(values.data),
   sampleWorld: !values.empty,
   releasesFolder: values.releases && resolve(values.releases),
-  guestPageFolder: values['guest-page'] && resolve(values['guest-page']),
+  guestPageFolder: guestPage && resolve(guestPage),
 });
 for (const signal of ['SIGTERM', 'SIGINT'] as const) {
   process.once(signal, async () => {

@@ -38,11 +38,13 @@ export function addGuestPage(router: Router, { folder, origin }: Needs): void {
     // The link may hold somebody's own invitation.
     const headers = { 'Referrer-Policy': 'no-referrer' };
     const answer = bytes(Buffer.from(complete), TYPES['.html'] ?? '', headers);
-    // Of a link that lost a digit on its way, the page itself says so.
-    return /^\d{9}$/.test(params.code ?? '') ? answer : { ...answer, status: 404 };
+    // Of a link that lost or gained something on its way, the page itself says so.
+    const isLink = /^\d{9}$/.test(params.code ?? '') && !params.more;
+    return isLink ? answer : { ...answer, status: 404 };
   };
-  router.open('GET', '/j/:code', openPage);
-  router.open('GET', '/j/:code/', openPage);
+  for (const path of ['/j/:code', '/j/:code/', '/j/:code/:more', '/j/:code/:more/']) {
+    router.open('GET', path, openPage);
+  }
 
   for (const path of ['/:file', '/:folder/:file', '/:folder/:inner/:file']) {
     router.open('GET', path, async ({ params }) => {

@@ -235,8 +235,10 @@ it('serves the page for guests where any browser takes it', async () => {
     expect((await fetch(`${origin}/${file}`)).status).toBe(200);
   }
   expect((await fetch(`${origin}/assets/..%2f..%2fpackage.json`)).status).toBe(404);
-  const cutOff = await fetch(`${origin}/j/12345`);
-  expect([cutOff.status, await cutOff.text()]).toEqual([404, expect.stringContaining(origin)]);
+  for (const link of ['/j/12345', `/j/${meeting.join_code}/x`]) {
+    const broken = await fetch(origin + link);
+    expect([broken.status, await broken.text()]).toEqual([404, expect.stringContaining(origin)]);
+  }
 
   const guestJoin = `${origin}/api/scheduled-meetings/by-code/${meeting.join_code}/guest-join`;
   const joined = await fetch(guestJoin, { method: 'POST', body: '{"display_name":"Zoe"}' });

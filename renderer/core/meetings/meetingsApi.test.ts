@@ -117,6 +117,22 @@ it('lets a guest come back as the same person, and a stranger not sign anybody o
   expect(signedOut).not.toHaveBeenCalled();
 });
 
+it('takes a decision for done that was carried out while its answer got lost', async () => {
+  const path = 'POST /scheduled-meetings/m1/lobby/guest_1/admit';
+  const refusal = { status: 409, body: { success: false, error: 'NOT_WAITING' } };
+  service.replies[path] = refusal;
+  expect(await api.admitGuest('m1', 'guest_1', true)).toMatchObject({ error: 'NOT_WAITING' });
+  vi.useFakeTimers();
+  service.replies[path] = () => {
+    service.replies[path] = refusal;
+    return 'no answer';
+  };
+  const admission = api.admitGuest('m1', 'guest_1', true);
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(await admission).toEqual({ success: true });
+});
+
 it.each([
   { waiting: [{ participant_identity: 'guest_1' }] },
   [{ participant_identity: 'guest_1' }],

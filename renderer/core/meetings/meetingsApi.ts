@@ -291,8 +291,12 @@ export class MeetingsApi implements MeetingsAdapter {
     });
   }
 
-  admitGuest(id: string, identity: string, admit: boolean): Promise<MeetingsResult> {
-    return tell(apiClient.post(pathOf(id, 'lobby', identity, 'admit'), { admit }));
+  async admitGuest(id: string, identity: string, admit: boolean): Promise<MeetingsResult> {
+    const request = apiClient.post(pathOf(id, 'lobby', identity, 'admit'), { admit });
+    const result = await tell(request);
+    // The decision was carried out before, and only the answer got lost.
+    const isDone = result.error === MeetingErrorCodes.NOT_WAITING && (await request).isRepeated;
+    return isDone ? { success: true } : result;
   }
 
   /** Tells a meeting that is gone from one that this person may not change. */

@@ -59,6 +59,8 @@ class ApiClient {
       logger.network.error(`[Retry] ${name} - falló después de ${retries + 1} intentos`);
     } else if (result.success && retries > 0) {
       logger.network.log(`[Retry] ${name} - éxito después de ${retries + 1} intentos`);
+    } else if (retries > 0) {
+      return { ...result, isRepeated: true };
     }
     return result;
   }

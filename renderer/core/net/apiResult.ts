@@ -8,6 +8,8 @@ export interface ApiResult {
   status: number;
   /** Only of a failure: the service's own words, or why no answer came. */
   error?: string;
+  /** Only of a refusal: the request had gone out before, and may have done its work then. */
+  isRepeated?: true;
 }
 
 /** False when the service could not be reached. */

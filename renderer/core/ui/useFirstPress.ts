@@ -16,7 +16,8 @@ export function useFirstPress() {
   return { onMouseDownCapture: heed, onClickCapture: heed };
 }
 
-function skipRestOfDoubleClick(): void {
+/** For a press under which something else comes to lie: the second press of a double click was not for that. */
+export function skipRestOfDoubleClick(): void {
   const rest = new AbortController();
   const heed = (event: globalThis.MouseEvent) => {
     if (event.detail > 1) skip(event);

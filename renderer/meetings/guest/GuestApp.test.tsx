@@ -144,6 +144,17 @@ it('lets nobody in without a name and a voice, nor asks who is invited for a pas
   });
 });
 
+it('asks for the passcode after all when the invitation is refused', async () => {
+  service.replies[JOIN] = { status: 403, body: { success: false, error: 'BAD_PASSCODE' } };
+  await open(`/j/${CODE}?t=secr`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads(texts.errors.wrongPasscode);
+  await screen.type(meetings.share.passcode, 'K7M2QF');
+  await screen.press(texts.join);
+  expect(service.requests.at(-1)?.body).toMatchObject({ passcode: 'K7M2QF' });
+});
+
 it('shows why a join failed, and keeps what was typed', async () => {
   service.replies[JOIN] = { status: 429, body: { success: false, error: 'TOO_MANY_TRIES' } };
   await open(`/j/${CODE}`);
@@ -264,6 +275,16 @@ it('says so when an admission opens no room', async () => {
   await screen.press(texts.join);
   await screen.reads(texts.lobbyFailed);
   await screen.press(texts.lobbyTryAgain);
+  await screen.reads(texts.yourName);
+});
+
+it('leads a waiting guest whose pass lapsed back to the form', async () => {
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads(texts.lobbyWaiting);
+  service.replies[TOKEN] = { status: 401, body: { success: false, error: 'TOKEN_EXPIRED' } };
+  await pass(5000);
   await screen.reads(texts.yourName);
 });
 

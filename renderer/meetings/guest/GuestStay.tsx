@@ -114,6 +114,7 @@ export function GuestStay(props: GuestStayProps) {
     onAnswer(verdict) {
       if (verdict.kind === 'admitted' && !enter(verdict.raw)) moveOn('failed');
       if (verdict.kind === 'denied' || verdict.kind === 'ended') moveOn(verdict.kind);
+      if (verdict.kind === 'strange') onLeave();
     },
     onStruggling: (error) => report(`poll_${error}`),
   });

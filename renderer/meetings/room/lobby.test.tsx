@@ -100,6 +100,19 @@ describe('a denial', () => {
   });
 });
 
+it.each([lobby.admit, lobby.deny])('decides once when "%s" is pressed twice', async (name) => {
+  const press = (detail: number) =>
+    act(async () => {
+      const click = new MouseEvent('click', { bubbles: true, cancelable: true, detail });
+      screen.findAll(name)[0]?.dispatchEvent(click);
+    });
+  await press(1);
+  await press(2);
+  expect(screen.findAll(name)).toHaveLength(1);
+  await press(1);
+  expect(screen.findAll(name)).toHaveLength(0);
+});
+
 it('admits everybody, and lists nobody again from an answer that was already under way', async () => {
   const old = waiting;
   let answerLate = () => {};

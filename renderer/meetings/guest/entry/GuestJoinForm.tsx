@@ -45,6 +45,9 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
     ),
   );
   const displayName = name.trim();
+  // An invitation may have suffered on its way.
+  const isInvited = inviteToken !== undefined && error !== 'BAD_PASSCODE' && passcode === '';
+  const asksForPasscode = meeting.requiresPasscode && !isInvited;
   const lacksVoice = translationEnabled && !voiceGender;
   const isReady = displayName.length >= MIN_GUEST_NAME_LENGTH && !lacksVoice;
 
@@ -90,7 +93,7 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
               onChange={setVoiceGender}
             />
           )}
-          {meeting.requiresPasscode && !inviteToken && (
+          {asksForPasscode && (
             <Input
               label={t('meetings.share.passcode')}
               className="guest-passcode"

@@ -21,14 +21,25 @@ it.each([
   expect(parseJoinLink(`https://meet.example${path}`)).toEqual(link);
 });
 
-it('takes the invitation out of the address bar, and still knows it', () => {
+it('takes the invitation out of the address bar, and knows it also when the page is loaded again', () => {
   const replaceState = vi.fn();
   const address = 'https://meet.example/j/439812007?t=secret&lang=fr#top';
   vi.stubGlobal('location', { href: address });
   vi.stubGlobal('history', { state: null, replaceState });
   captureLaunchUrl();
-  expect(replaceState).toHaveBeenCalledWith(null, '', '/j/439812007?lang=fr#top');
+  expect(replaceState).toHaveBeenCalledWith(
+    null,
+    '',
+    'https://meet.example/j/439812007?lang=fr#top',
+  );
   expect(parseJoinLink(readLaunchUrl())?.inviteToken).toBe('secret');
+
+  vi.stubGlobal('location', { href: 'https://meet.example/j/439812007?lang=fr#top' });
+  captureLaunchUrl();
+  expect(readLaunchUrl()).toBe(address);
+  vi.stubGlobal('location', { href: 'https://meet.example/j/439812008?lang=fr#top' });
+  captureLaunchUrl();
+  expect(parseJoinLink(readLaunchUrl())?.inviteToken).toBeUndefined();
 });
 
 it('hands the invitation on to the application', () => {

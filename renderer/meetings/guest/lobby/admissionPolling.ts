@@ -3,7 +3,8 @@ import type { GuestCallResult } from '../api';
 /** What the service's answer to "may I come in?" means. */
 export type PollVerdict =
   | { kind: 'admitted'; raw: unknown }
-  | { kind: 'waiting' | 'denied' | 'ended' }
+  /** `strange`: the service doesn't know the guest's pass any more. */
+  | { kind: 'waiting' | 'denied' | 'ended' | 'strange' }
   | { kind: 'unknown'; error: string };
 
 export const ADMISSION_POLL_INTERVAL_MS = 5000;
@@ -13,6 +14,7 @@ export function classifyPoll(result: GuestCallResult<unknown>): PollVerdict {
   const { success, data, error, status } = result;
   if (success && typeof data === 'object' && data) return { kind: 'admitted', raw: data };
   if (error === 'IN_LOBBY') return { kind: 'waiting' };
+  if (status === 401) return { kind: 'strange' };
   if (status === 403) return { kind: 'denied' };
   if (status === 404) return { kind: 'ended' };
   return { kind: 'unknown', error: error ?? 'UNKNOWN' };

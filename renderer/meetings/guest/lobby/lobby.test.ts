@@ -23,6 +23,7 @@ it.each([
   ],
   [refusal('IN_LOBBY', 403), { kind: 'waiting' }],
   [refusal('DENIED', 403), { kind: 'denied' }],
+  [refusal('TOKEN_EXPIRED', 401), { kind: 'strange' }],
   [refusal('NOT_FOUND', 404), { kind: 'ended' }],
   [refusal('HTTP_500', 500), { kind: 'unknown', error: 'HTTP_500' }],
 ])('takes the answer %j for %j', (answer, verdict) => {
