@@ -17,8 +17,6 @@ export type ChatItemStatus = 'failed' | 'sending' | 'sent' | 'delivered' | 'read
 /** One message, wherever it comes from. */
 export interface ChatItem {
   id: string;
-  /** By which a list knows it; its id unless told. */
-  key?: string;
   text: string;
   isMine: boolean;
   author: { id: string; name: string; isGuest: boolean };

@@ -1,5 +1,4 @@
 import type { MessageRow } from '../../../bridge';
-import { messageKey } from '../../conversations';
 import { asRecord, safeJsonParse } from '../../core/net';
 import { visibleUsername } from '../../people';
 import { finiteNumber, nonEmptyText } from '../helpers';
@@ -21,7 +20,6 @@ export type AuthorNames = (userId: string) => string | undefined;
 export function toChatItem(row: MessageRow, authorNames: AuthorNames): ConversationItem {
   return {
     id: row.id,
-    key: messageKey(row.id),
     text: row.text,
     isMine: row.is_local === 1,
     author: { id: row.sender_id, name: authorNameOf(row, authorNames), isGuest: false },

@@ -120,6 +120,13 @@ function press(key: string, options: KeyboardEventInit = {}) {
 }
 const enter = (options?: KeyboardEventInit) => press('Enter', options);
 
+async function paste(files: File[], ...types: string[]): Promise<boolean> {
+  const clipboardData = { items: [], files, types };
+  const event = new Event('paste', { bubbles: true, cancelable: true });
+  await act(async () => field().dispatchEvent(Object.assign(event, { clipboardData })));
+  return event.defaultPrevented;
+}
+
 async function choose(messageId: string, name: string) {
   const row = `[data-message-ids=${messageId}]`;
   await act(async () => find(`${row} .message-options`)?.click());
@@ -265,12 +272,6 @@ describe('writing', () => {
   it('hands over pasted files with the answered message, and leaves texts alone', async () => {
     await open();
     await choose('m1', 'Responder');
-    const paste = async (files: File[], ...types: string[]) => {
-      const clipboardData = { items: [], files, types };
-      const event = new Event('paste', { bubbles: true, cancelable: true });
-      await act(async () => field().dispatchEvent(Object.assign(event, { clipboardData })));
-      return event.defaultPrevented;
-    };
     const picture = new File(['x'], 'a.png', { type: 'image/png' });
     expect(await paste([], 'text/plain')).toBe(false);
     // Of table cells.
@@ -356,11 +357,22 @@ describe('reading', () => {
     expect(list().scrollTop).toBe(30 + 50 * 50);
     await change({ items: run(50, 151).map((one) => ({ ...one, edited: true })) });
     expect(list().scrollTop).toBe(30 + 50 * 50);
-    // A file has arrived, whose message takes the place of its bubble.
-    await change({ items: [...run(50, 150), item('sent', { key: 'm150' })] });
-    expect(list().scrollTop).toBe(30 + 50 * 50);
     await change({ items: run(50, 152) });
     expect(list().scrollTop).toBe(102 * 50 + 400);
+  });
+
+  it('shows the end when files begin to go out, and then leaves alone who reads above', async () => {
+    layOut();
+    const file = { isMine: true, attachment: { id: 'f', name: 'a', size: 1, mimeType: '' } };
+    await open(run(0, 50));
+    await scrollTo(30);
+    await paste([new File(['x'], 'a.png', { type: 'image/png' })], 'Files');
+    expect(list().scrollTop).toBe(50 * 50);
+    await scrollTo(30);
+    for (const id of ['bubble', 'message']) {
+      await change({ items: [...run(0, 50), item(id, file)] });
+      expect(list().scrollTop).toBe(30);
+    }
   });
 
   it('asks for older messages near the top, one page at a time', async () => {

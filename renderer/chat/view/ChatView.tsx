@@ -1,8 +1,8 @@
 import { Pencil, Reply } from 'lucide-react';
-import { useCallback, useState } from 'react';
+import { useCallback, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { quoteEssentials, quoteLine } from '../previews';
-import type { ChatActionResult, ChatItem, ChatViewProps } from '../types';
+import type { ChatActionResult, ChatItem, ChatViewProps, VoiceNote } from '../types';
 import { MessageComposer } from './MessageComposer';
 import { MessageList } from './MessageList';
 import { typingText } from './typingText';
@@ -17,6 +17,7 @@ export function ChatView(props: ChatViewProps) {
   const [begun, setCorrected] = useState<ChatItem | null>(null);
   // It may be deleted meanwhile.
   const corrected = begun && adapter.items.some(({ id }) => id === begun.id) ? begun : null;
+  const [filesBegun, countFiles] = useReducer((count: number) => count + 1, 0);
   const isSelecting = selection?.active ?? false;
   const typing = typingText(adapter.typingNames, t);
 
@@ -31,7 +32,12 @@ export function ChatView(props: ChatViewProps) {
 
   return (
     <section className="chat-view">
-      <MessageList {...props} onReply={startReply} onStartEdit={startEdit} />
+      <MessageList
+        {...props}
+        filesBegun={filesBegun}
+        onReply={startReply}
+        onStartEdit={startEdit}
+      />
       {typing && <p className="chat-view-typing">{typing}</p>}
       {isSelecting && selectionBar}
       {props.notice}
@@ -40,6 +46,7 @@ export function ChatView(props: ChatViewProps) {
         isHidden={isSelecting || corrected !== null}
         replyTo={replyTo}
         setReplyTo={setReplyTo}
+        onFiles={countFiles}
       />
       {corrected && (
         <MessageComposer
@@ -73,15 +80,21 @@ interface WriterProps extends ChatViewProps {
   isHidden: boolean;
   replyTo: ChatItem | null;
   setReplyTo(change: (now: ChatItem | null) => ChatItem | null): void;
+  /** Files begin to go out. */
+  onFiles(): void;
 }
 
 /** Where new messages are written. What is begun there outlasts a correction and a selection. */
 function Writer(props: WriterProps) {
   const { adapter, isHidden, replyTo, setReplyTo, closed } = props;
-  const { onPickAttachment, onDropFiles, onSendVoice } = props;
+  const { onPickAttachment, onDropFiles, onSendVoice, onFiles } = props;
   const { capabilities, canWrite } = adapter;
   const { t } = useTranslation();
-  const voiceNotes = useVoiceNotes(props.draftOf, onSendVoice);
+  const sendVoice = (note: VoiceNote) => {
+    onFiles();
+    return onSendVoice?.(note) ?? Promise.resolve(false);
+  };
+  const voiceNotes = useVoiceNotes(props.draftOf, onSendVoice && sendVoice);
   const isOfMeeting = adapter.attach !== undefined;
   /** The answered message goes along with what is sent; the next message answers nothing. */
   const takeReplyId = () => {
@@ -125,13 +138,18 @@ function Writer(props: WriterProps) {
           capabilities.attach && onPickAttachment
             ? async (source) => {
                 const isTaken = await onPickAttachment(source, replyTo?.id ?? null);
-                if (isTaken) setReplyTo((now) => (now === replyTo ? null : now));
+                if (!isTaken) return;
+                onFiles();
+                setReplyTo((now) => (now === replyTo ? null : now));
               }
             : undefined
         }
         onAttachFiles={
           capabilities.attach && onDropFiles
-            ? (files) => onDropFiles(files, takeReplyIdForFile())
+            ? (files) => {
+                onFiles();
+                onDropFiles(files, takeReplyIdForFile());
+              }
             : undefined
         }
         keepsText={isOfMeeting}

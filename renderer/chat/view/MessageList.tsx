@@ -15,6 +15,8 @@ import './MessageList.css';
 const NEAR_TOP = 80;
 
 export interface MessageListProps extends ChatViewProps {
+  /** How often the person has sent files from here. */
+  filesBegun: number;
   onReply(item: ChatItem): void;
   onStartEdit(item: ChatItem): void;
 }
@@ -27,7 +29,11 @@ export function MessageList(props: MessageListProps) {
   const { jumpTo, highlightedId } = useJump({ list, items, hasMore, loadingMore, onLoadMore });
   useDuplicateReport(items);
 
-  const keys = useMemo(() => items.map(keyOf), [items]);
+  const ids = useMemo(() => items.map(({ id }) => id), [items]);
+  const ownFileIds = useMemo(
+    () => items.filter(({ isMine, attachment }) => isMine && attachment).map(({ id }) => id),
+    [items],
+  );
   const isFolded = Boolean(props.groupImages && renderImageGroup && !selection?.active);
   const [toStretches] = useState(createStretches<Row>);
   const stretches = useMemo(
@@ -42,8 +48,8 @@ export function MessageList(props: MessageListProps) {
   // A page of pictures may fold into one low row, which leaves nothing to scroll.
   const oldestSeen = useRef<string>(undefined);
   useEffect(() => {
-    if (loadingMore || keys[0] === oldestSeen.current) return;
-    oldestSeen.current = keys[0];
+    if (loadingMore || ids[0] === oldestSeen.current) return;
+    oldestSeen.current = ids[0];
     loadNearTop();
   });
 
@@ -57,7 +63,9 @@ export function MessageList(props: MessageListProps) {
       )}
       <ScrollKeeper
         list={list}
-        ids={keys}
+        ids={ids}
+        quietIds={ownFileIds}
+        filesBegun={props.filesBegun}
         className="chat-view-messages"
         role="log"
         aria-label={t('call.chat.title')}
@@ -147,13 +155,8 @@ function toRows(items: ChatItem[], isFolded: boolean): Row[] {
     const [first] = messages;
     const isNewTurn = first?.isMine !== speaker?.isMine || first?.author.id !== speaker?.author.id;
     speaker = first;
-    const key = `${messages.length > 1 ? 'group_' : ''}${first && keyOf(first)}`;
-    return { key, messages, isNewTurn };
+    return { key: `${messages.length > 1 ? 'group_' : ''}${first?.id}`, messages, isNewTurn };
   });
-}
-
-function keyOf({ id, key = id }: ChatItem): string {
-  return key;
 }
 
 /** The arrows lead from message to message, each of which waits with its options or its mark. */

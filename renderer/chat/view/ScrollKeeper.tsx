@@ -6,6 +6,10 @@ interface ScrollKeeperProps extends ComponentProps<'div'> {
   list: RefObject<HTMLDivElement | null>;
   /** Of the messages, oldest first. */
   ids: readonly string[];
+  /** Of those that come without showing the end. */
+  quietIds: readonly string[];
+  /** The end shows whenever this changes. */
+  filesBegun: number;
 }
 
 interface Place {
@@ -15,7 +19,8 @@ interface Place {
 
 /**
  * The part of a chat that scrolls. Older messages come in without moving what is being read; new
- * ones show the end of the list, and whoever reads there stays there, whatever grows or shrinks.
+ * ones show the end of the list, and whoever reads there stays there, whatever grows or shrinks. The
+ * person's own files take their time, one after the other: only their beginning shows the end.
  */
 export class ScrollKeeper extends Component<ScrollKeeperProps> {
   private isAtEnd = true;
@@ -44,9 +49,11 @@ export class ScrollKeeper extends Component<ScrollKeeperProps> {
     _state: object,
     place: Place | null,
   ): void {
+    const { ids, quietIds, filesBegun } = this.props;
     const list = this.props.list.current;
+    if (filesBegun !== before.filesBegun) this.showEnd();
     if (!place || !list) return;
-    const decision = chatScrollDecision(this.props.ids, before.ids[0], new Set(before.ids));
+    const decision = chatScrollDecision(ids, before.ids[0], new Set([...before.ids, ...quietIds]));
     if (decision === 'al-fondo') this.showEnd();
     if (decision === 'prepend') list.scrollTop = place.offset + list.scrollHeight - place.height;
   }
@@ -71,7 +78,7 @@ export class ScrollKeeper extends Component<ScrollKeeperProps> {
   }
 
   override render() {
-    const { list, ids, onScroll, children, ...rest } = this.props;
+    const { list, ids, quietIds, filesBegun, onScroll, children, ...rest } = this.props;
     return (
       <div
         {...rest}

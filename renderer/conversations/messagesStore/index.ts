@@ -2,4 +2,4 @@ export type { ConversationSummary } from './conversationSummary';
 export { clearFirstLoadFailed, markFirstLoadFailed } from './firstLoad';
 export type { FileToSend, MessagesState, TextToSend } from './messagesState';
 export { useMessagesStore } from './messagesStore';
-export { messageKey, withUploads } from './uploadBubbles';
+export { withUploads } from './uploadBubbles';

@@ -6,7 +6,7 @@ import { signInAs } from '../../core/testing';
 import type { PickedFile } from '../files';
 import { messagesService, UploadRefused } from '../messages';
 import { useMessagesStore } from './messagesStore';
-import { messageKey, withUploads } from './uploadBubbles';
+import { withUploads } from './uploadBubbles';
 
 const { getState: state, setState } = useMessagesStore;
 const initial = state();
@@ -67,7 +67,6 @@ it('fills one bar with the preparation of a file and its upload', async () => {
   upload.end(sent);
   expect(await sending).toBe(sent);
   expect(shown()).toEqual([sent]);
-  expect(messageKey(sent.id)).toBe(bubble);
 });
 
 it('shows a file on its way in its own conversation, also to who comes back there', async () => {

@@ -7,7 +7,6 @@ import type { FileToSend, GetState, MessagesActions, SetState, TextToSend } from
 import { tellSendFailure } from './sendFailure';
 import {
   createUpload,
-  keepBubbleId,
   preparationProgress,
   type RunningUpload,
   type Target,
@@ -101,7 +100,6 @@ export function createSending(set: SetState, get: GetState): SendActions {
         'groupId' in target
           ? await messagesService.sendGroupFileMessage(target.groupId, message)
           : await messagesService.sendFileMessage(target.receiverId, message);
-      keepBubbleId(row.id, bubbleId);
       drop(bubbleId);
       show(row);
       return row;

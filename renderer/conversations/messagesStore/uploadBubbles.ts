@@ -43,19 +43,6 @@ export function createUpload(target: Target, file: PickedFile, caption = ''): Ru
   return { bubble };
 }
 
-/** By the ids of the messages that took their places. */
-const bubbleIds = new Map<string, string>();
-
-/** A list goes on as it was when a file's message takes the place of its bubble. */
-export function keepBubbleId(messageId: string, bubbleId: string): void {
-  bubbleIds.set(messageId, bubbleId);
-}
-
-/** What a message is known by in a list: the id of its bubble, where it had one. */
-export function messageKey(messageId: string): string {
-  return bubbleIds.get(messageId) ?? messageId;
-}
-
 /** The messages of a conversation together with the files that are on their way into it. */
 export function withUploads(
   messages: MessageRow[],
