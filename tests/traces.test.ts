@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -85,6 +85,8 @@ it('leaves nothing of a person in the clear on the disk, and asks nobody but the
   await received;
   await field.fill(`${TYPED} otra vez`);
   expect(await first.quit()).toBe(0);
+  // The engine's own place for pictures, which a sign-out that was killed would miss.
+  expect(existsSync(join(home, '.cache', 'Tavio', 'engine', 'Default', 'Cache'))).toBe(false);
 
   const second = await startAtHome();
   const again = await second.page();

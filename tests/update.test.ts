@@ -42,6 +42,8 @@ const environment = {
   PATH: process.env.PATH,
   ...ownFolders(folder),
   TAVIO_HEADLESS: '1',
+  // Also on a developer's computer it loads its own pages, and no others.
+  NODE_ENV: 'development',
   DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
 };
 
