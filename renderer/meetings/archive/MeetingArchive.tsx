@@ -107,7 +107,7 @@ function MeetingArchiveFiles({ files }: { files: SharedFile[] }) {
         <li key={file.fileId} className="archived-file">
           <FileText size={18} />
           <div>
-            {file.name && <strong dir="auto">{file.name}</strong>}
+            {file.name && <strong dir="auto">{breakable(file.name)}</strong>}
             <p dir="auto">{[file.sharedBy, time(file.sharedAt)].filter(Boolean).join(' · ')}</p>
             <WhenSeen>
               <AdjuntoDeChat message={messageOf(file)} />
