@@ -35,6 +35,10 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     needs;
   const { meetings } = data;
 
+  /** Their calendar is open on their other devices, too. */
+  const tellOrganizer = (meeting: Meeting) =>
+    notices.tellOne(meeting, meeting.organizer_id, 'meeting_updated');
+
   router.signedIn('POST', '/api/scheduled-meetings', async ({ user, readJson }) => {
     const body = await readJson();
     const { title, starts_at, ends_at, ...settings } = readSettings(body);
@@ -45,6 +49,7 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     const hash = passcode && (await hashPassword(passcode));
     const meeting = planning.add(user, { ...settings, title, starts_at, ends_at }, hash);
     const invited = invite(meeting, user, body);
+    tellOrganizer(meeting);
     return succeed({
       meeting: wire.toMeeting(meeting, user.id),
       ...(passcode && { passcode }),
@@ -62,6 +67,7 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     const languages = readLanguages(body.spoken_language, body.listen_language);
     const person = joining.admitUser(meeting, user, languages);
     const live = meetingRooms.enter(meeting);
+    tellOrganizer(live);
     return succeed({
       meeting: wire.toMeeting(live, user.id),
       join: joining.describe(live, person, {

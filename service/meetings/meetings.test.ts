@@ -53,10 +53,11 @@ it('reminds of a meeting five minutes before it begins, except who declined', as
 });
 
 it('plans a meeting with the people who are invited, and lets its organizer change it', async () => {
-  const bens = await open(ben);
-  const invited = next(bens, 'meeting_invited');
+  const [anas, bens] = [await open(ana), await open(ben)];
+  const told = [next(anas, 'meeting_updated'), next(bens, 'meeting_invited')];
   const { meeting } = await plan({ invite_users: [ben.id], chat_control: 'organizer' });
-  expect(await invited).toMatchObject({ meeting_id: meeting.id, title: 'Plan' });
+  const about = { meeting_id: meeting.id, title: 'Plan' };
+  expect(await Promise.all(told)).toMatchObject([about, about]);
   expect(meeting).toMatchObject({
     join_code: expect.stringMatching(/^\d{9}$/),
     organizer_user_id: ana.id,
