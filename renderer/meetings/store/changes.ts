@@ -45,9 +45,12 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
       if (!isSameAccount()) return true;
       const now = get().getMeetingById(id);
       if (success) {
-        // A later change, such as that of the next key, stands; what was only read meanwhile doesn't.
-        const times = isLast || !now ? {} : { startsAt: now.startsAt, endsAt: now.endsAt };
-        if (data) insert({ ...mergeMeeting(before, data), ...times });
+        if (now === changed) {
+          if (data) insert(mergeMeeting(before, data));
+        } else if (isLast) {
+          // What came meanwhile may be older than this answer, or newer.
+          await get().fetchMeeting(id);
+        }
         return true;
       }
       beforeRefused.set(changed, before);

@@ -123,6 +123,7 @@ it('keeps what is created and moved while the list is still on its way', async (
   // Somebody else's notice has it read before the change has arrived.
   service.getMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1') });
   await state().fetchMeeting('m1');
+  service.getMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1', moved) });
   move.answer({ success: true, data: meeting('m1', moved) });
   await change;
   expect(state().getMeetingById('m1')).toMatchObject(moved);
@@ -172,6 +173,17 @@ describe('a new time', () => {
     expect(state().getMeetingById('m1')?.startsAt).toBe(second);
     answer.answer({ success: true });
     expect(await late).toBe(true);
+  });
+
+  it('whose answer comes late leaves what another device has done since', async () => {
+    const cancelled = meeting('m1', { status: 'cancelled' });
+    service.updateMeeting.mockImplementationOnce(async () => {
+      MeetingsStore.setState({ meetings: [cancelled] });
+      return { success: true, data: meeting('m1', { startsAt: LATER }) };
+    });
+    service.getMeeting.mockResolvedValueOnce({ success: true, data: cancelled });
+    expect(await state().rescheduleMeeting('m1', LATER, LATER + HOUR)).toBe(true);
+    expect(state().getMeetingById('m1')?.status).toBe('cancelled');
   });
 
   it.each([
