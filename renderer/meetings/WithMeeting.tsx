@@ -3,13 +3,14 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { MeetingRecord } from '../core/meetings';
+import { addListeners, messagingSocketService } from '../core/sockets';
 import { Button, EmptyState, Spinner } from '../core/ui';
 import { MeetingsStore } from './store';
 import './WithMeeting.css';
 
 interface WithMeetingProps {
   id: string;
-  /** Asks the service also for a meeting that is known already. */
+  /** Asks the service also for a meeting that is known already, and again at every connection. */
   rereads?: boolean;
   children(meeting: MeetingRecord): ReactNode;
 }
@@ -24,9 +25,13 @@ export function WithMeeting({ id, rereads = false, children }: WithMeetingProps)
 
   useEffect(() => {
     if (!mustAsk) return;
-    void MeetingsStore.getState()
-      .fetchMeeting(id)
-      .then(() => setSearchedId(id));
+    const ask = async () => {
+      await MeetingsStore.getState().fetchMeeting(id);
+      setSearchedId(id);
+    };
+    void ask();
+    // Nobody told of its changes while the line was down.
+    return addListeners(messagingSocketService, { connect: ask });
   }, [id, mustAsk]);
 
   if (meeting) return children(meeting);

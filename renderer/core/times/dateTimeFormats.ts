@@ -1,4 +1,5 @@
 import { formatLocale } from '../helpers';
+import { localTimeZone } from './localTimeZone';
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
@@ -7,8 +8,10 @@ export function cachedDateTimeFormat(
   locale: string,
   options: Intl.DateTimeFormatOptions,
 ): Intl.DateTimeFormat {
-  const key = `${locale}|${JSON.stringify(options)}`;
-  const format = formats.get(key) ?? new Intl.DateTimeFormat(formatLocale(locale), options);
+  // A formatter would stay in the zone where it was made.
+  const zoned = { timeZone: localTimeZone(), ...options };
+  const key = `${locale}|${JSON.stringify(zoned)}`;
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(formatLocale(locale), zoned);
   formats.set(key, format);
   return format;
 }

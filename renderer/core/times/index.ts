@@ -1,4 +1,5 @@
 export { cachedDateTimeFormat, formatTimeHM, formatTimeHMS } from './dateTimeFormats';
 export { formatClock } from './formatClock';
 export { formatLastSeen } from './formatLastSeen';
+export { localTimeZone } from './localTimeZone';
 export { ageOfMessage, learnServiceClock, serviceNow } from './serviceClock';

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { MeetingRecord } from '../../core/meetings';
 import { formatTimeHM } from '../../core/times';
 import { Button } from '../../core/ui';
+import { invitedPeople } from '../invitedPeople';
 import { isMeetingLive } from '../store';
 import './MeetingListRow.css';
 
@@ -19,7 +20,7 @@ export const MeetingListRow = memo((props: MeetingListRowProps) => {
   const { t } = useTranslation();
   const isLive = isMeetingLive(meeting, now);
   const state = isLive ? 'live' : meeting.status === 'cancelled' ? 'cancelled' : 'planned';
-  const count = meeting.participants.length;
+  const count = invitedPeople(meeting).length;
   return (
     <div className={`meeting-row meeting-row-${state}`}>
       <button type="button" className="meeting-row-open" onClick={() => onOpen(meeting)}>

@@ -3,16 +3,19 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
-import { Spinner, Toast, useToast } from '../../core/ui';
+import { serviceNow } from '../../core/times';
+import { Spinner, Toast } from '../../core/ui';
 import { startOfDay } from '../dates';
 import { JoinByCodeDialog } from '../joining';
 import { isWithinScheduleWindow, MeetingsStore } from '../store';
+import { useErrorToast } from '../useErrorToast';
 import { useStartRefusal } from '../useStartRefusal';
 import { CalendarDayHeader } from './CalendarDayHeader';
 import { CalendarHeader } from './CalendarHeader';
 import { MeetingTimeGrid } from './grid';
 import { MeetingListView } from './MeetingListView';
-import { countOfDay, meetingsTouching, rangeToLoad, shownDays } from './shownDays';
+import { countOfDay, meetingsTouching, shownDays } from './shownDays';
+import { useLoadedDays } from './useLoadedDays';
 import { useMeetNow } from './useMeetNow';
 import { useNowClock } from './useNowClock';
 import { useRescheduling } from './useRescheduling';
@@ -22,24 +25,21 @@ import './MeetingsScreen.css';
 export function MeetingsScreen() {
   const navigate = useNavigate();
   const meetings = MeetingsStore((state) => state.meetings);
-  const isLoading = MeetingsStore((state) => state.isLoading);
   const selectedDate = MeetingsStore((state) => state.selectedDate);
   const view = MeetingsStore((state) => state.view);
   const myId = AuthStore((state) => state.user?.id);
   const now = useNowClock();
-  const { toast, hideToast, showError } = useToast();
+  const { toast, hideToast, showError } = useErrorToast();
   const { meetNow, isStarting } = useMeetNow(showError);
   const [isJoining, setIsJoining] = useState(false);
   useLoadErrors(showError);
 
-  const days = useMemo(() => shownDays(view, selectedDate), [view, selectedDate]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another time zone they begin at other times.
+  const days = useMemo(() => shownDays(view, selectedDate), [view, selectedDate, now.todayStart]);
   const [first = 0, last = first] = [days[0], days.at(-1)];
   const touching = useMemo(() => meetingsTouching(meetings, first, last), [meetings, first, last]);
   const counts = useMemo(() => days.map((day) => countOfDay(touching, day)), [days, touching]);
-  useEffect(
-    () => void MeetingsStore.getState().loadMeetings(rangeToLoad(view, first, last)),
-    [view, first, last],
-  );
+  const isLoaded = useLoadedDays(view, first, last);
 
   const open = useCallback((meeting: MeetingRecord) => navigate(pathOf(meeting)), [navigate]);
   const join = useCallback(
@@ -52,6 +52,11 @@ export function MeetingsScreen() {
     if (!isWithinScheduleWindow(startsAt)) return showError(refusalOf(startsAt));
     navigate('/meetings/new', { state: { startsAt, endsAt } });
   };
+  const [nowRequests, setNowRequests] = useState(0);
+  const showToday = () => {
+    MeetingsStore.getState().setSelectedDate(startOfDay(serviceNow()));
+    setNowRequests(nowRequests + 1);
+  };
   const openDay = (day: number) => {
     MeetingsStore.getState().setSelectedDate(day);
     MeetingsStore.getState().setView('day');
@@ -63,6 +68,7 @@ export function MeetingsScreen() {
       <CalendarHeader
         days={days}
         isStarting={isStarting}
+        onToday={showToday}
         onJoinByCode={() => setIsJoining(true)}
         onMeetNow={meetNow}
         onNew={() => navigate('/meetings/new')}
@@ -74,7 +80,7 @@ export function MeetingsScreen() {
         countsByDay={counts}
         onSelectDay={openDay}
       />
-      {isLoading && meetings.length === 0 ? (
+      {!isLoaded && meetings.length === 0 ? (
         <Spinner size={96} className="meetings-loading" />
       ) : view === 'list' ? (
         <MeetingListView meetings={meetings} now={now.timestamp} onOpen={open} onJoin={join} />
@@ -83,6 +89,8 @@ export function MeetingsScreen() {
           days={days}
           now={now}
           meetings={touching}
+          isLoaded={isLoaded}
+          nowRequests={nowRequests}
           currentUserId={myId}
           onOpen={open}
           onJoin={join}

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MeetingRecord } from '../../core/meetings';
-import { useFocusReturn } from '../../core/ui';
+import { useFirstPress, useFocusReturn } from '../../core/ui';
 import { MonthPicker } from './MonthPicker';
 
 interface MonthPickerPopoverProps {
@@ -23,24 +23,28 @@ export function MonthPickerPopover(props: MonthPickerPopoverProps) {
     [],
   );
 
-  const closeOn = useEffectEvent((event: Event) => {
+  const firstPress = useFirstPress();
+  const closeOnEscape = useEffectEvent(({ key }: KeyboardEvent) => key === 'Escape' && onClose());
+  const closeAside = useEffectEvent((event: MouseEvent) => {
     const opener = panel.current?.parentElement;
-    if (event instanceof KeyboardEvent) {
-      if (event.key === 'Escape') onClose();
-    } else if (!opener?.contains(event.target as Node)) onClose();
+    if (opener?.contains(event.target as Node)) return;
+    // The press does nothing else. Enter, on a button elsewhere, is no press and has no `detail`.
+    if (event.type === 'pointerdown' || event.detail > 0) event.stopPropagation();
+    if (event.type !== 'pointerdown') onClose();
   });
   useEffect(() => {
-    const close = (event: Event) => closeOn(event);
-    document.addEventListener('pointerdown', close);
-    document.addEventListener('keydown', close);
-    return () => {
-      document.removeEventListener('pointerdown', close);
-      document.removeEventListener('keydown', close);
-    };
+    const opened = new AbortController();
+    const options = { capture: true, signal: opened.signal };
+    document.addEventListener('keydown', (event) => closeOnEscape(event), options);
+    for (const press of ['pointerdown', 'click', 'contextmenu'] as const) {
+      document.addEventListener(press, (event) => closeAside(event), options);
+    }
+    return () => opened.abort();
   }, []);
 
   return (
     <div
+      {...firstPress}
       ref={panel}
       role="dialog"
       aria-label={t('meetings.calendar.pickDay')}

@@ -3,11 +3,14 @@ import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vite
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import type { MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import { noticeStore } from '../../core/notices';
 import { AuthStore, type UserRecord } from '../../core/session';
+import { messagingSocketService } from '../../core/sockets';
 import { type OpenedScreen, openScreen } from '../../core/testing';
 import { MeetingsService } from '../../store';
 import { addDays, atMinuteOfDay, startOfDay } from '../dates';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
+import { HOUR_HEIGHT_PX } from './grid/gridSizes';
 import { MeetingsScreen } from './MeetingsScreen';
 import { addMonths, formatRangeLabel, monthGrid, weekdayInitials } from './months';
 import { countOfDay, rangeToLoad, shownDays } from './shownDays';
@@ -79,6 +82,47 @@ describe('the days', () => {
     const days = [-1, 0, 1, 2].map((step) => addDays(wednesday, step));
     expect(days.map((day) => countOfDay(meetings, day))).toEqual([0, 1, 1, 0]);
   });
+});
+
+it('opens at the earliest meeting, and stays where the person goes when the line comes back', async () => {
+  const connected = vi.spyOn(messagingSocketService, 'on');
+  let answer = (_meetings: MeetingRecord[]) => {};
+  const list = new Promise<MeetingRecord[]>((resolve) => {
+    answer = resolve;
+  });
+  service.listMeetings.mockReturnValueOnce(list.then((data) => ({ success: true, data })));
+  const known = meet('Tarde', shownDays('week', today)[0] ?? today, 15 * 60);
+  MeetingsStore.setState({ meetings: [known] });
+  screen = await openScreen(<MeetingsScreen />);
+  const grid = screen.container.querySelector('.time-grid-scroll') as HTMLElement;
+  expect(grid.scrollTop).toBe(14.5 * HOUR_HEIGHT_PX);
+  await act(async () => answer([known, meet('Temprano', today, 9 * 60)]));
+  expect(grid.scrollTop).toBe(8.5 * HOUR_HEIGHT_PX);
+
+  grid.scrollTop = 100;
+  const news = [meet('Nueva', today, 60)];
+  service.listMeetings.mockResolvedValueOnce({ success: true, data: news });
+  const listeners = connected.mock.calls.filter(([event]) => event === 'connect');
+  await act(async () => listeners.forEach(([, listener]) => void listener({} as never)));
+  await screen.reads('Nueva');
+  expect([grid.scrollTop, screen.text()]).toEqual([100, expect.not.stringContaining('Tarde')]);
+});
+
+it('tells who has left the calendar that a new time was refused', async () => {
+  let refuse = () => {};
+  service.updateMeeting.mockReturnValueOnce(
+    new Promise((resolve) => {
+      refuse = () => resolve({ success: false });
+    }),
+  );
+  await open(meet('Equipo', today, 9 * 60));
+  const block = screen.find(words.agenda.blockHint.replace('{{title}}', 'Equipo'));
+  const key = { key: 'ArrowDown', altKey: true, bubbles: true };
+  await act(async () => block.dispatchEvent(new KeyboardEvent('keydown', key)));
+  await screen.unmount();
+  refuse();
+  const told = () => expect(noticeStore.getState().aviso?.mensaje);
+  await vi.waitFor(() => told().toBe(words.errors.rescheduleFailed));
 });
 
 it('moves and stretches a meeting with the keys, and takes back what was refused', async () => {
@@ -160,6 +204,16 @@ it('leads from a day in the month to that day', async () => {
   await screen.press('14');
   await screen.reads('10 – 16 feb 2025');
   expect(screen.findAll(words.calendar.nextMonth)).toEqual([]);
+
+  // A press beside the month closes it, and begins no meeting.
+  await screen.press('10 – 16 feb 2025');
+  const paper = screen.container.querySelector('.time-grid-paper');
+  for (const name of ['pointerdown', 'pointerup', 'click']) {
+    const press = new MouseEvent(name, { bubbles: true, detail: 1 });
+    await act(async () => paper?.dispatchEvent(press));
+  }
+  expect(screen.findAll(words.calendar.nextMonth)).toEqual([]);
+  expect(screen.text()).not.toContain(words.errors.inThePast);
   const selected = MeetingsStore.getState();
   expect([selected.selectedDate, selected.view]).toEqual([new Date(2025, 1, 14).getTime(), 'week']);
 });

@@ -37,9 +37,9 @@ export function useMeetNow(onFailure: (text: string) => void) {
     const languages = { spokenLanguage: language, listenLanguage: language };
     const title = t('meetings.actions.meetNowTitle');
     const started = await MeetingsStore.getState().createInstantMeeting(title, languages);
+    if (!started) return onFailure(t('meetings.errors.createFailed'));
     // Who has gone elsewhere finds the meeting in the list.
     if (!isShown()) return;
-    if (!started) return onFailure(t('meetings.errors.createFailed'));
     const { id: meetingId } = started.meeting;
     const path = `/meetings/${encodeURIComponent(meetingId)}`;
     const session = openRoom(started.join, language);

@@ -2,12 +2,13 @@ import { type FormEvent, useCallback, useEffect, useEffectEvent, useRef, useStat
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
-import { Button, Input, TextArea, Toast, useIsShown, useToast } from '../../core/ui';
+import { Button, Input, TextArea, Toast, useIsShown } from '../../core/ui';
 import { ContactsStore } from '../../people';
 import { toSubtitlesState } from '../../rooms';
 import { MeetingsService } from '../../store';
 import { MeetingPage } from '../MeetingPage';
 import { MeetingsStore } from '../store';
+import { useErrorToast } from '../useErrorToast';
 import { WithMeeting } from '../WithMeeting';
 import { ContactColumn } from './ContactColumn';
 import { EmailField } from './EmailField';
@@ -47,11 +48,10 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
   const navigate = useNavigate();
   const proposed: ProposedTimes = useLocation().state ?? {};
   const isSaving = MeetingsStore((state) => state.isSaving);
-  const { toast, hideToast, showError } = useToast();
+  const { toast, hideToast, showError } = useErrorToast();
   const [form, setForm] = useState<MeetingForm>(() =>
     meeting ? formOfMeeting(meeting) : newMeetingForm(proposed),
   );
-  const [lockedIds] = useState(form.userIds);
   const [isTitleMissing, setIsTitleMissing] = useState(false);
   const change = useCallback(
     (changes: Partial<MeetingForm>) => setForm((before) => ({ ...before, ...changes })),
@@ -105,10 +105,10 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
               onChange={(event) => change({ description: event.target.value })}
             />
             <TimeFields form={form} onChange={change} />
-            <EmailField emails={form.emails} onChange={(emails) => change({ emails })} />
+            <EmailField form={form} onChange={change} />
             <MeetingOptions form={form} isNew={!meeting} onChange={change} />
           </div>
-          <ContactColumn userIds={form.userIds} lockedIds={lockedIds} onToggle={toggleContact} />
+          <ContactColumn userIds={form.userIds} lockedIds={form.invited} onToggle={toggleContact} />
         </MeetingPage>
       </div>
       <footer>

@@ -1,11 +1,10 @@
 import { Calendar } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { serviceNow } from '../../core/times';
+import { localTimeZone, serviceNow } from '../../core/times';
 import { Checkbox, Input, Select } from '../../core/ui';
 import { allDayRangeOf } from '../dates';
 import { formatMeetingDuration } from '../formatMeetingDuration';
-import { localTimeZone } from '../localTimeZone';
 import { scheduleWindowEndInput, scheduleWindowStartInput, toInputValue } from '../store';
 import type { MeetingForm } from './meetingForm';
 

@@ -108,10 +108,8 @@ describe('a new meeting', () => {
       await screen.type(email, address);
       await screen.press(common.add);
     }
+    // Without the button: whoever goes on to the next field counts on it all the same.
     await screen.type(email, 'max@x.example');
-    await act(async () =>
-      screen.find(email).dispatchEvent(new FocusEvent('focusout', { bubbles: true })),
-    );
     service.createMeeting.mockResolvedValue({ success: true, data: meeting });
     await screen.press(words.composer.create);
     expect(service.createMeeting).toHaveBeenCalledExactlyOnceWith(
@@ -147,7 +145,7 @@ describe('a meeting that is changed', () => {
     expect(draft).toMatchObject({
       startsAt: meeting.startsAt,
       endsAt: meeting.endsAt,
-      participantUserIds: ['ben'],
+      participantUserIds: [],
       participantEmails: [],
     });
     expect(screen.find('ben').disabled).toBe(true);

@@ -1,8 +1,8 @@
 import { MEETING_DEFAULT_DURATION_MINUTES } from '../../core/constants';
 import type { MeetingControl, MeetingDraft, MeetingRecord } from '../../core/meetings';
-import { serviceNow } from '../../core/times';
+import { localTimeZone, serviceNow } from '../../core/times';
 import { allDayRangeOf, isAllDayRange } from '../dates';
-import { localTimeZone } from '../localTimeZone';
+import { invitedPeople } from '../invitedPeople';
 
 const MIN_DURATION_MINUTES = 15;
 const QUARTER_MINUTES = 15;
@@ -19,6 +19,10 @@ export interface MeetingForm {
   isAllDay: boolean;
   userIds: ReadonlySet<string>;
   emails: string[];
+  /** One that isn't in the list yet. */
+  typedEmail: string;
+  /** The ids and addresses of those who were in the meeting before. */
+  invited: ReadonlySet<string>;
   requirePasscode: boolean;
   /** One that isn't known has no choice, and is saved only once somebody makes one. */
   controls: Record<ControlName, MeetingControl | undefined>;
@@ -47,6 +51,8 @@ export function newMeetingForm({ startsAt, endsAt }: ProposedTimes): MeetingForm
     isAllDay: endsAt !== undefined && isAllDayRange(start, endsAt),
     userIds: new Set(),
     emails: [],
+    typedEmail: '',
+    invited: new Set(),
     requirePasscode: true,
     controls: {
       translationControl: 'organizer',
@@ -63,17 +69,21 @@ export function newMeetingForm({ startsAt, endsAt }: ProposedTimes): MeetingForm
 }
 
 export function formOfMeeting(meeting: MeetingRecord): MeetingForm {
-  const { startsAt, endsAt, participants } = meeting;
+  const { startsAt, endsAt } = meeting;
   const { translationControl, chatControl, filesControl, guestLanguageControl } = meeting;
-  const invited = participants.filter(({ role }) => role !== 'organizer');
+  const people = invitedPeople(meeting);
+  const userIds = people.flatMap(({ userId }) => userId ?? []);
+  const emails = people.flatMap(({ email }) => email ?? []);
   return {
     title: meeting.title,
     description: meeting.description ?? '',
     startsAt,
     durationMinutes: toMinutes(startsAt, endsAt),
     isAllDay: isAllDayRange(startsAt, endsAt),
-    userIds: new Set(invited.flatMap(({ userId }) => userId ?? [])),
-    emails: invited.flatMap(({ email }) => email ?? []),
+    userIds: new Set(userIds),
+    emails,
+    typedEmail: '',
+    invited: new Set([...userIds, ...emails]),
     requirePasscode: Boolean(meeting.passcode),
     controls: { translationControl, chatControl, filesControl, guestLanguageControl },
     lobbyEnabled: meeting.lobbyEnabled,
@@ -84,16 +94,23 @@ export function formOfMeeting(meeting: MeetingRecord): MeetingForm {
   };
 }
 
+/** With the address that was only typed: whoever goes on to the next field counts on it. */
+export function withTypedEmail({ emails, typedEmail }: MeetingForm): string[] {
+  const email = typedEmail.trim().toLowerCase();
+  return /\S@\S/.test(email) && !emails.includes(email) ? [...emails, email] : emails;
+}
+
+/** Of the people, only those who are new. */
 export function toMeetingDraft(form: MeetingForm): MeetingDraft {
-  const { startsAt, durationMinutes, isAllDay, controls } = form;
+  const { startsAt, durationMinutes, isAllDay, controls, invited } = form;
   return {
     title: form.title.trim(),
     description: form.description.trim(),
     startsAt,
     endsAt: isAllDay ? allDayRangeOf(startsAt).end : startsAt + durationMinutes * 60_000,
     timezone: localTimeZone(),
-    participantUserIds: [...form.userIds],
-    participantEmails: form.emails,
+    participantUserIds: [...form.userIds].filter((id) => !invited.has(id)),
+    participantEmails: withTypedEmail(form).filter((email) => !invited.has(email)),
     requirePasscode: form.requirePasscode,
     ...controls,
     translationControl: controls.translationControl ?? 'organizer',

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { MeetingErrorCodes } from '../../core/meetings';
 import { showErrorNotice } from '../../core/notices';
-import { useIsShown } from '../../core/ui';
 import { watchAccount } from '../../store';
 import { isAllowedStart, isWithinScheduleWindow, MeetingsStore } from '../store';
 import { useStartRefusal } from '../useStartRefusal';
@@ -21,7 +20,6 @@ interface SavingOptions {
 export function useSaving({ meetingId, isScreenShown, showError }: SavingOptions) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const isShown = useIsShown();
   const refusalOf = useStartRefusal();
   const isUnderWay = useRef(false);
 
@@ -67,9 +65,7 @@ export function useSaving({ meetingId, isScreenShown, showError }: SavingOptions
       [MeetingErrorCodes.NOT_CREATED]: t('meetings.errors.rejected'),
       [MeetingErrorCodes.NOT_UPDATED]: t('meetings.errors.rejected'),
     };
-    // Who has gone elsewhere must hear of it, too.
-    const show = isShown() ? showError : showErrorNotice;
-    show(texts[error ?? ''] ?? otherwise);
+    showError(texts[error ?? ''] ?? otherwise);
   }
 
   /** Who has gone elsewhere meanwhile stays there. */

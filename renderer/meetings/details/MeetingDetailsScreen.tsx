@@ -4,10 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate, useParams } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
-import { Button, ConfirmDialog, Toast, useIsShown, useToast } from '../../core/ui';
+import { Button, ConfirmDialog, Toast, useIsShown } from '../../core/ui';
 import { MeetingArchive } from '../archive';
 import { MeetingPage } from '../MeetingPage';
 import { MeetingsStore } from '../store';
+import { useErrorToast } from '../useErrorToast';
 import { WithMeeting } from '../WithMeeting';
 import { AnswerCard } from './AnswerCard';
 import { MeetingShareCard } from './MeetingShareCard';
@@ -42,7 +43,7 @@ interface MeetingDetailsProps {
 function MeetingDetails({ meeting, isScreenShown }: MeetingDetailsProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const { toast, hideToast, showError } = useToast();
+  const { toast, hideToast, showError } = useErrorToast();
   const myId = AuthStore((state) => state.user?.id);
   const isMine = Boolean(myId) && meeting.organizerUserId === myId;
   const isCancelled = meeting.status === 'cancelled';

@@ -3,11 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { isolateText } from '../../core/language';
 import type { MeetingRecord } from '../../core/meetings';
-import { cachedDateTimeFormat } from '../../core/times';
+import { cachedDateTimeFormat, localTimeZone } from '../../core/times';
 import { Button, breakable } from '../../core/ui';
 import { formatLongDate, formatTimeRange } from '../dates';
 import { formatMeetingDuration } from '../formatMeetingDuration';
-import { localTimeZone } from '../localTimeZone';
 import { isMeetingOver } from '../store';
 import './TimeCard.css';
 

@@ -28,7 +28,7 @@ export interface BlockActions {
   join(meeting: MeetingRecord): void;
   beginMove(press: PointerEvent, block: DayBlock, dayIndex: number): void;
   beginResize(press: PointerEvent, block: DayBlock, dayIndex: number): void;
-  adjust(key: KeyboardEvent, block: DayBlock, dayIndex: number): void;
+  adjust(key: KeyboardEvent, block: DayBlock): void;
   consumeDidDrag(): boolean;
 }
 
@@ -82,7 +82,7 @@ export const MeetingBlock = memo((props: MeetingBlockProps) => {
         aria-description={time}
         title={name}
         onPointerDown={(event) => isEditable && actions.beginMove(event, block, dayIndex)}
-        onKeyDown={(event) => isEditable && actions.adjust(event, block, dayIndex)}
+        onKeyDown={(event) => isEditable && actions.adjust(event, block)}
         onClick={() => actions.consumeDidDrag() || actions.open(meeting)}
       >
         <strong dir="auto">{title}</strong>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useLayoutEffect, useMemo, useRef } from 'react';
+import { type KeyboardEvent, useCallback, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MeetingRecord } from '../../../core/meetings';
 import { classNames } from '../../../core/ui';
@@ -7,13 +7,21 @@ import type { NowClock } from '../useNowClock';
 import { AllDayBand } from './AllDayBand';
 import { CalendarDraftBlock } from './CalendarDraftBlock';
 import type { CalendarDraft } from './calendarDrag';
-import { drawnTimes, movedTimes, replaceMeetingTimes, resizedTimes } from './draggedTimes';
+import {
+  drawnTimes,
+  movedTimes,
+  replaceMeetingTimes,
+  resizedTimes,
+  steppedTimes,
+  stretchedTimes,
+} from './draggedTimes';
 import { HourRows, NowLine } from './GridPaper';
-import { GRID_HEIGHT_PX, initialScrollTop, MINUTE_HEIGHT_PX } from './gridSizes';
+import { GRID_HEIGHT_PX, MINUTE_HEIGHT_PX } from './gridSizes';
 import { type DayBlock, layoutDayBlocks, splitAllDay } from './layoutDayBlocks';
 import { type BlockActions, type BlockRoom, MeetingBlock } from './MeetingBlock';
-import { clamp, clampDurationMinutes, clampStartMinute, SNAP_MINUTES } from './minutes';
+import { clamp, SNAP_MINUTES } from './minutes';
 import { useCalendarDrag } from './useCalendarDrag';
+import { useFirstScroll } from './useFirstScroll';
 import { useWidth } from './useWidth';
 import './MeetingTimeGrid.css';
 
@@ -23,6 +31,9 @@ interface MeetingTimeGridProps {
   now: NowClock;
   /** Those that touch the days. */
   meetings: MeetingRecord[];
+  isLoaded: boolean;
+  /** Grows each time that the person asks for the present time. */
+  nowRequests: number;
   currentUserId: string | undefined;
   onOpen(meeting: MeetingRecord): void;
   onJoin(meeting: MeetingRecord): void;
@@ -32,7 +43,8 @@ interface MeetingTimeGridProps {
 
 /** The meetings at their hours. Their organizer moves and stretches them, and draws new ones. */
 export function MeetingTimeGrid(props: MeetingTimeGridProps) {
-  const { days, now, meetings, currentUserId, onOpen, onJoin, onReschedule, onCreateAt } = props;
+  const { days, now, meetings, isLoaded, nowRequests, currentUserId } = props;
+  const { onOpen, onJoin, onReschedule, onCreateAt } = props;
   const { t, i18n } = useTranslation();
   const locale = i18n.language;
   const columns = useRef<HTMLDivElement>(null);
@@ -85,12 +97,14 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
       beginResize: (press, block, dayIndex) =>
         drag.beginResize(press, draggedPart(block, dayIndex)),
       consumeDidDrag: drag.consumeDidDrag,
-      adjust(key, block, dayIndex) {
-        const times = adjustedTimes(key, block, days[dayIndex] ?? 0);
+      adjust(key, block) {
+        const step = keyStep(key);
+        const adjusted = key.shiftKey ? stretchedTimes : steppedTimes;
+        const times = step && adjusted(block, step);
         if (times) onReschedule(block.meeting, times.startsAt, times.endsAt);
       },
     }),
-    [drag, days, onOpen, onJoin, onReschedule],
+    [drag, onOpen, onJoin, onReschedule],
   );
 
   const isChanging = draft !== undefined && draft.kind !== 'create';
@@ -99,10 +113,19 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
     [timed, isChanging, draft, days],
   );
   const blocks = useMemo(() => days.map((day) => layoutDayBlocks(shown, day)), [days, shown]);
-  const isEmpty = blocks.every((ofDay) => ofDay.length === 0);
+  const starts = blocks.flat().map(({ startMinute }) => startMinute);
+  const isEmpty = starts.length === 0;
   const todayIndex = days.indexOf(now.todayStart);
   const isToday = todayIndex >= 0;
-  const scroller = useFirstScroll(days, blocks, now);
+  const scroller = useFirstScroll({
+    firstDay: days[0],
+    firstMinute: isEmpty ? undefined : Math.min(...starts),
+    nowMinute: now.minute,
+    isOnlyToday: isToday && days.length === 1,
+    isLoaded,
+    isDragging: draft !== undefined,
+    nowRequests,
+  });
   const width = useWidth(columns);
   const texts = useMemo(
     () => ({
@@ -186,41 +209,9 @@ function withDraft(meetings: MeetingRecord[], draft: CalendarDraft, days: number
   return replaceMeetingTimes(meetings, meetingId, { startsAt, endsAt });
 }
 
-/** Alt and the arrows move a meeting, with Shift they stretch it. Nothing when that changes nothing. */
-function adjustedTimes(key: KeyboardEvent, block: DayBlock, day: number) {
+/** Alt and the arrows move a meeting, with Shift they stretch it. */
+function keyStep(key: KeyboardEvent): number | undefined {
   if (!key.altKey || (key.key !== 'ArrowUp' && key.key !== 'ArrowDown')) return undefined;
   key.preventDefault();
-  const step = key.key === 'ArrowUp' ? -SNAP_MINUTES : SNAP_MINUTES;
-  const { meeting, startMinute, durationMinutes } = block;
-  if (!key.shiftKey) {
-    const moved = clampStartMinute(startMinute + step, durationMinutes);
-    return moved === startMinute ? undefined : movedTimes(meeting, day, moved);
-  }
-  if (block.continuesIntoNextDay) return undefined;
-  const duration = clampDurationMinutes(startMinute, startMinute + durationMinutes + step);
-  return duration === durationMinutes ? undefined : resizedTimes(meeting.startsAt, duration);
-}
-
-/** Shows the first meeting or the present time once for each first day, also when it loads late. */
-function useFirstScroll(days: number[], blocks: DayBlock[][], now: NowClock) {
-  const scroller = useRef<HTMLDivElement>(null);
-  const scrolledDay = useRef<number>(undefined);
-  const firstDay = days[0];
-  const starts = blocks.flat().map(({ startMinute }) => startMinute);
-  const firstMinute = starts.length > 0 ? Math.min(...starts) : undefined;
-  const isOnlyToday = days.length === 1 && firstDay === now.todayStart;
-  const { minute } = now;
-
-  useLayoutEffect(() => {
-    const element = scroller.current;
-    if (!element || scrolledDay.current === firstDay) return;
-    element.scrollTop = initialScrollTop({
-      nowMinute: isOnlyToday ? minute : undefined,
-      firstMinute,
-      visibleHeight: element.clientHeight,
-    });
-    if (isOnlyToday || firstMinute !== undefined) scrolledDay.current = firstDay;
-  }, [firstDay, firstMinute, isOnlyToday, minute]);
-
-  return scroller;
+  return key.key === 'ArrowUp' ? -SNAP_MINUTES : SNAP_MINUTES;
 }

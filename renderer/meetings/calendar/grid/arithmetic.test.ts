@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { MeetingRecord } from '../../../core/meetings';
 import { addDays, atMinuteOfDay, dayAfter, isAllDayRange, weekDays } from '../../dates';
-import { drawnTimes, movedTimes, resizedTimes } from './draggedTimes';
-import { layoutDayBlocks, splitAllDay } from './layoutDayBlocks';
+import { drawnTimes, movedTimes, resizedTimes, steppedTimes, stretchedTimes } from './draggedTimes';
+import { type DayBlock, layoutDayBlocks, splitAllDay } from './layoutDayBlocks';
 import { clampDurationMinutes, clampStartMinute, drawnRange } from './minutes';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -148,5 +148,17 @@ describe('a drag', () => {
     // The second half past two of that night.
     const startsAt = at(autumn, '02:30') + hour;
     expect(resizedTimes(startsAt, 15).endsAt).toBe(startsAt + hour / 4);
+  });
+
+  it('leads with the keys over the hour that is missing in spring', () => {
+    vi.stubEnv('TZ', 'Europe/Madrid');
+    const spring = new Date(2027, 2, 28).getTime();
+    const blockOf = (range: string) =>
+      layoutDayBlocks([meet(spring, range)], spring)[0] as DayBlock;
+    const earlier = steppedTimes(blockOf('03:00–04:00'), -15);
+    expect(earlier).toEqual({ startsAt: at(spring, '01:45'), endsAt: at(spring, '03:45') });
+    const shorter = stretchedTimes(blockOf('01:00–03:00'), -15);
+    expect(shorter?.endsAt).toBe(at(spring, '01:45'));
+    expect(stretchedTimes(blockOf('01:45–03:00'), -15)).toBeUndefined();
   });
 });

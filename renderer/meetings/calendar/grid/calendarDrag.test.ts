@@ -52,7 +52,7 @@ function pressKey(key: string): void {
 
 it('takes a press that hardly moves for a click', () => {
   drag.beginMove(press(150, TEN + 10), block);
-  point('pointermove', 350, TEN + 13);
+  point('pointermove', 190, TEN + 13);
   expect(shown).toBeUndefined();
   point('pointerup');
   expect(options.onMoveCommit).not.toHaveBeenCalled();
@@ -73,6 +73,13 @@ it('moves a meeting to another day and hour by where it was taken', () => {
   expect(drag.consumeDidDrag()).toBe(false);
 });
 
+it('moves a meeting exactly sideways to the same time of another day', () => {
+  drag.beginMove(press(150, TEN + 30), { ...block, startMinute: TEN + 7 });
+  point('pointermove', 250, TEN + 31);
+  point('pointerup');
+  expect(options.onMoveCommit).toHaveBeenCalledExactlyOnceWith('m1', TEN + 7, 2);
+});
+
 it('stretches a meeting, and leaves one alone that comes back to its length', () => {
   for (const y of [TEN + 92, TEN + 61]) {
     drag.beginResize(press(150, TEN + 58), block);
@@ -89,6 +96,14 @@ it('draws a meeting on the day of the press', () => {
   point('pointermove', 20, TEN - 68);
   point('pointerup');
   expect(options.onCreateCommit).toHaveBeenCalledExactlyOnceWith(TEN - 75, 75, 3);
+});
+
+it('draws nothing with the second press of a double click, whose first one closed a dialog', () => {
+  drag.beginCreate(press(320, TEN));
+  dispatchEvent(Object.assign(new Event('mousedown'), { detail: 2 }));
+  expect(shown).toBeUndefined();
+  point('pointerup');
+  expect(options.onCreateCommit).not.toHaveBeenCalled();
 });
 
 it('gives a drag up with Escape, and its click with it', () => {

@@ -36,11 +36,10 @@ type Press = Pick<PointerEvent, 'button' | 'pointerId' | 'clientX' | 'clientY'>;
 interface Gesture {
   /** As it was when the press came. */
   block: CalendarDraft;
-  pointerId: number;
-  pressY: number;
+  press: Press;
   anchorMinute: number;
   hasMoved: boolean;
-  /** By Escape, while the button is still down. */
+  /** While the button is still down. */
   isGivenUp: boolean;
   /** Where the pointer is now. */
   x: number;
@@ -60,27 +59,43 @@ export function createCalendarDrag(
 
   const listeners = {
     pointermove(event: PointerEvent) {
-      if (!gesture || event.pointerId !== gesture.pointerId || gesture.isGivenUp) return;
-      const isFar = Math.abs(event.clientY - gesture.pressY) >= DRAG_THRESHOLD_PX;
-      if (!gesture.hasMoved && !isFar) return;
+      if (!gesture || event.pointerId !== gesture.press.pointerId || gesture.isGivenUp) return;
+      if (!gesture.hasMoved && !isFar(gesture, event)) return;
       if (gesture.block.kind !== 'create') didDrag = true;
       Object.assign(gesture, { hasMoved: true, x: event.clientX, y: event.clientY });
       frame ||= requestAnimationFrame(followPointer);
     },
     pointerup(event: PointerEvent) {
-      if (event.pointerId === gesture?.pointerId) end(true);
+      if (event.pointerId === gesture?.press.pointerId) end(true);
     },
     pointercancel(event: PointerEvent) {
-      if (event.pointerId === gesture?.pointerId) end(false);
+      if (event.pointerId === gesture?.press.pointerId) end(false);
     },
     keydown(event: KeyboardEvent) {
-      if (event.key !== 'Escape' || !gesture) return;
-      // The click that follows when the button comes up belongs to the drag still.
-      gesture.isGivenUp = true;
-      dropFrame();
-      setDraft(undefined);
+      if (event.key === 'Escape') giveUp();
+    },
+    mousedown({ detail }: MouseEvent) {
+      // The first press of this double click closed what lay above.
+      if (detail > 1 && gesture?.block.kind === 'create') giveUp();
     },
   };
+
+  /** The click that follows when the button comes up belongs to the drag still. */
+  function giveUp(): void {
+    if (!gesture) return;
+    gesture.isGivenUp = true;
+    dropFrame();
+    setDraft(undefined);
+  }
+
+  /** Sideways, only another day counts. */
+  function isFar({ block, press }: Gesture, { clientX, clientY }: PointerEvent): boolean {
+    if (Math.abs(clientY - press.clientY) >= DRAG_THRESHOLD_PX) return true;
+    const isAside = Math.abs(clientX - press.clientX) >= DRAG_THRESHOLD_PX;
+    return (
+      isAside && block.kind === 'move' && getOptions().getColumnAt(clientX) !== block.columnIndex
+    );
+  }
 
   function begin(press: Press, of: Omit<CalendarDraft, 'kind'>, kind: CalendarDraft['kind']): void {
     if (press.button !== 0 || gesture) return;
@@ -88,8 +103,7 @@ export function createCalendarDrag(
     didDrag = false;
     gesture = {
       block: { ...of, kind },
-      pointerId: press.pointerId,
-      pressY: press.clientY,
+      press,
       anchorMinute: minuteAt(press.clientY),
       hasMoved: kind === 'create',
       isGivenUp: false,
@@ -98,7 +112,7 @@ export function createCalendarDrag(
     };
     if (kind === 'create') setDraft(draftOf(gesture));
     for (const [name, listener] of Object.entries(listeners)) {
-      addEventListener(name, listener as EventListener);
+      addEventListener(name, listener as EventListener, true);
     }
   }
 
@@ -112,12 +126,19 @@ export function createCalendarDrag(
     const minute = minuteAt(y);
     const { startMinute, durationMinutes } = block;
     switch (block.kind) {
-      case 'move':
+      case 'move': {
+        const { minuteHeight, getColumnAt } = getOptions();
+        const moved = minute - anchorMinute;
+        const isSideways = Math.abs(moved) * minuteHeight < DRAG_THRESHOLD_PX;
         return {
           ...block,
-          startMinute: clampStartMinute(minute - (anchorMinute - startMinute), durationMinutes),
-          columnIndex: getOptions().getColumnAt(x),
+          // On another day at the same time, also when that is no quarter of an hour.
+          startMinute: isSideways
+            ? startMinute
+            : clampStartMinute(startMinute + moved, durationMinutes),
+          columnIndex: getColumnAt(x),
         };
+      }
       case 'resize':
         return { ...block, durationMinutes: clampDurationMinutes(startMinute, minute) };
       case 'create':
@@ -168,7 +189,7 @@ export function createCalendarDrag(
     gesture = undefined;
     dropFrame();
     for (const [name, listener] of Object.entries(listeners)) {
-      removeEventListener(name, listener as EventListener);
+      removeEventListener(name, listener as EventListener, true);
     }
   }
 
