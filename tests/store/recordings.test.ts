@@ -2,9 +2,10 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AUTH_TOKEN_KEY } from '../../renderer/core/constants';
 import { desktopApi } from '../../renderer/core/desktop';
+import { callSocketService } from '../../renderer/core/sockets';
 import { storage } from '../../renderer/core/storage';
 import { fakeService } from '../../renderer/core/testing';
 import {
@@ -12,6 +13,7 @@ import {
   type MeetingRecording,
 } from '../../renderer/meetings/recordings/recordingsDatabase';
 import {
+  markFailedRecording,
   markReadyRecording,
   markRejectedRecording,
   RecordingUploader,
@@ -81,7 +83,7 @@ it('sends all that a killed application had recorded', async () => {
   await Promise.all([RecordingUploader.encargar(ID, ORDER), RecordingUploader.encargar(ID, ORDER)]);
   expect(received).toBe('abcdefghij');
   expect(service.count('POST /jobs')).toBe(1);
-  expect(service.requests[0]?.body).toMatchObject({ bytes: 10, filename: `reunion_${ID}.webm` });
+  expect(service.requests[0]?.body).toMatchObject({ bytes: 10, filename: 'Feria.webm' });
   expect(await recording()).toMatchObject({
     estado: 'encargada',
     bytes: 10,
@@ -151,6 +153,67 @@ it('learns when its minutes are ready, or why its audio was rejected', async () 
     false,
   ]);
   expect(await recording()).toMatchObject({ estado: 'fallida', motivoDelFallo: 'NO_SPEECH' });
+});
+
+it.each([
+  [{ estado: 'failed' }, 'REFUSED'],
+  [{ estado: 'cancelled' }, 'REFUSED'],
+  [{ estado: 'expired' }, 'UPLOAD_EXPIRED'],
+  [{ estado: 'done', conActa: true, pasoDelActa: 'broken' }, 'REFUSED'],
+])('can be ordered again when nothing comes of its job: %j', async (job, reason) => {
+  await leaveRecording('abc');
+  await RecordingUploader.encargar(ID, ORDER);
+  expect(await markFailedRecording({ id: 7, ...job } as never)).toBe(true);
+  const failed = { estado: 'fallida', motivoDelFallo: reason, trabajoId: undefined };
+  expect(await recording()).toMatchObject(failed);
+  await RecordingUploader.encargar(ID, ORDER);
+  expect(service.count('POST /jobs')).toBe(2);
+});
+
+it('forgets an upload whose sound is gone', async () => {
+  const { ruta } = await leaveRecording('abcdefghij');
+  await GrabacionesDatabase.apuntarLoGrabado(ID, 5, 10);
+  await GrabacionesDatabase.apuntarElTrabajo(ID, 7, Date.now());
+  await desktopApi.actas.borrar(ruta);
+  await RecordingUploader.seguir(ID);
+  const forgotten = { estado: 'fallida', motivoDelFallo: undefined, trabajoId: undefined };
+  expect(await recording()).toMatchObject(forgotten);
+});
+
+describe('an upload of which only the last answer is missing', () => {
+  beforeEach(async () => {
+    vi.spyOn(callSocketService, 'on');
+    await leaveRecording('abcdefghij');
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    service.replies['POST /jobs/7/complete'] = 'no answer';
+    const order = RecordingUploader.encargar(ID, ORDER);
+    while ((await recording()).estado !== 'fallida') await vi.advanceTimersByTimeAsync(1000);
+    await order;
+    vi.useRealTimers();
+    expect(await recording()).toMatchObject({ motivoDelFallo: 'SIN_RED', trabajoId: 7 });
+    service.replies['POST /jobs/7/retry'] = {};
+  });
+
+  it.each([
+    [
+      'the line is back',
+      () => vi.mocked(callSocketService.on).mock.lastCall?.[1](undefined as never),
+    ],
+    ['somebody looks', () => RecordingUploader.retomarLoQueQuedo()],
+  ])('is confirmed when %s', async (_when, act) => {
+    await act();
+    await vi.waitFor(async () => expect((await recording()).estado).toBe('encargada'));
+  });
+
+  it('keeps what the service told of it meanwhile', async () => {
+    service.replies['POST /jobs/7/retry'] = async () => {
+      const rechazo = { motivo: 'NO_SPEECH' };
+      await markRejectedRecording({ id: 7, estado: 'rejected', rechazo } as never);
+      return {};
+    };
+    await RecordingUploader.volverAComprobarlo(ID);
+    expect(await recording()).toMatchObject({ estado: 'fallida', motivoDelFallo: 'NO_SPEECH' });
+  });
 });
 
 it('is neither sent nor shown for the next person', async () => {

@@ -3,7 +3,12 @@ import { callSocketService } from '../../core/sockets';
 import { watchAccount } from '../../store';
 import { HiddenActas } from './hiddenActas';
 import { type ActasJob, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
-import { markReadyRecording, markRejectedRecording, RecordingUploader } from './upload';
+import {
+  markFailedRecording,
+  markReadyRecording,
+  markRejectedRecording,
+  RecordingUploader,
+} from './upload';
 
 const POLL_MS = 10_000;
 
@@ -14,6 +19,7 @@ const oyentes = new Set<Listener>();
 let escuchando = false;
 let elTurnoDeLaUltimaPeticion = 0;
 let elCursor: string | undefined;
+let comoFueLaLectura: 'pendiente' | 'hecha' | 'fallida' = 'pendiente';
 let elReloj: ReturnType<typeof setInterval> | undefined;
 
 /** The person's transcription jobs. It follows them only while somebody looks. */
@@ -28,6 +34,9 @@ export const ActasJobsStore = {
   lista: () => HiddenActas.sinLasEscondidas([...porId.values()].sort((a, b) => b.id - a.id)),
 
   hayMas: () => elCursor !== undefined,
+
+  /** An empty list means that there are none only once it was read. */
+  comoFueLaLectura: () => comoFueLaLectura,
 
   async traerMas(): Promise<void> {
     if (!elCursor) return;
@@ -78,10 +87,15 @@ export const ActasJobsStore = {
       const { trabajos, siguiente } = await listJobs();
       if (turn !== elTurnoDeLaUltimaPeticion || !isSameAccount()) return;
       elCursor = siguiente;
+      comoFueLaLectura = 'hecha';
       take(trabajos);
       await markRecordings(trabajos);
     } catch (error) {
       logger.general.warn('[Actas] No se pudieron resincronizar los trabajos:', error);
+      const isLate = turn !== elTurnoDeLaUltimaPeticion || !isSameAccount();
+      if (isLate || comoFueLaLectura === 'hecha') return;
+      comoFueLaLectura = 'fallida';
+      tell();
     }
   },
 
@@ -90,6 +104,7 @@ export const ActasJobsStore = {
     ActasJobsStore.dejarDeEscuchar();
     porId.clear();
     elCursor = undefined;
+    comoFueLaLectura = 'pendiente';
     elTurnoDeLaUltimaPeticion = 0;
     tell();
   },
@@ -138,8 +153,9 @@ function takeUpdate(payload: unknown): void {
 async function markRecordings(jobs: ActasJob[]): Promise<void> {
   let hasChanged = false;
   for (const job of jobs) {
-    const isMarked = (await markRejectedRecording(job)) || (await markReadyRecording(job));
-    hasChanged ||= isMarked;
+    for (const mark of [markRejectedRecording, markFailedRecording, markReadyRecording]) {
+      if (await mark(job)) hasChanged = true;
+    }
   }
   if (hasChanged) await RecordingUploader.cargar();
 }

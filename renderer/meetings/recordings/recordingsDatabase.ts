@@ -151,12 +151,12 @@ export const GrabacionesDatabase = {
   corregirLaSubida: (id: number, offset: number) => update(id, 'uploaded_up_to = ?', offset),
 
   /** What was ordered stays written down, for the next order. */
-  olvidarElTrabajo: (id: number, reason: string) =>
+  olvidarElTrabajo: (id: number, reason?: string) =>
     update(
       id,
       `job_id = NULL, job_opened_at = NULL, uploaded_up_to = NULL, state = 'fallida',
        failure_reason = ?`,
-      reason,
+      reason ?? null,
     ),
 
   async olvidar(id: number): Promise<void> {

@@ -38,7 +38,7 @@ export function ActasJobRow(props: ActasJobRowProps) {
   return (
     <li className="actas-job">
       <div className="actas-job-words">
-        <h3 dir="auto">{recordingName ?? job.nombre ?? `#${job.id}`}</h3>
+        <h3 dir="auto">{recordingName ?? job.nombre?.replace(/\.\w+$/, '') ?? `#${job.id}`}</h3>
         <p>
           <span className={`actas-job-${toneOf(job)}`} role="status">
             {t(jobStateTextKey(job), { puesto })}

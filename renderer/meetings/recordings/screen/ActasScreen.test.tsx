@@ -114,6 +114,24 @@ it('asks for the languages, and tells when the sound is gone meanwhile', async (
   expect(service.count('POST /jobs')).toBe(0);
 });
 
+it('keeps what is typed over a look at the other tab, and says that its list could not be read', async () => {
+  rows = [row(1, {})];
+  service.replies['GET /jobs'] = { status: 403 };
+  await open();
+  await screen.type(texts.actas.record.namePlaceholder, 'Feria');
+  await screen.reads(list.states.guardada);
+  await screen.press(list.addNote);
+  await screen.type(list.notePlaceholder, 'Stands');
+  await screen.press(texts.actas.tabs.jobs);
+  await screen.reads(texts.bloqueos.error);
+  service.replies['GET /jobs'] = { body: { jobs: [] } };
+  await screen.press(texts.common.retry);
+  await screen.reads(jobs.empty);
+  await screen.press(texts.actas.tabs.recordings);
+  expect(screen.find(texts.actas.record.namePlaceholder).value).toBe('Feria');
+  expect(screen.find(list.notePlaceholder).value).toBe('Stands');
+});
+
 it('saves the minutes as Markdown where there is no PDF, and hides a job for good', async () => {
   const acta = { step: 'ready' };
   const job = { id: 7, name: 'Feria', state: 'done', with_acta: true, acta };

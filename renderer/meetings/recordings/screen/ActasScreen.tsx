@@ -63,14 +63,12 @@ export function ActasScreen() {
         />
       </header>
       <div id={PANEL_ID} className="actas-panel" role="tabpanel">
-        {tab === 'recordings' ? (
-          <>
-            {!isRecording && <NewRecording />}
-            <RecordingList recordings={recordings} />
-          </>
-        ) : (
-          <JobList jobs={jobs} recordings={recordings} />
-        )}
+        {tab === 'jobs' && <JobList jobs={jobs} recordings={recordings} />}
+        {/* What is being typed outlives a look at the other tab. */}
+        <div className="actas-recordings" hidden={tab !== 'recordings'}>
+          {!isRecording && <NewRecording />}
+          <RecordingList recordings={recordings} />
+        </div>
       </div>
     </div>
   );

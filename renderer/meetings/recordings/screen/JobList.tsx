@@ -4,10 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { Button, EmptyState } from '../../../core/ui';
+import { Button, EmptyState, FailedState, Spinner } from '../../../core/ui';
 import { ActasJobsStore } from '../actasJobsStore';
 import { type ActasJob, downloadJobResult, FalloDelServidor } from '../jobs';
 import type { MeetingRecording } from '../recordingsDatabase';
+import { jobFileName } from '../upload';
 import { ActasJobRow } from './ActasJobRow';
 
 interface JobListProps {
@@ -19,7 +20,7 @@ interface JobListProps {
 export function JobList({ jobs, recordings }: JobListProps) {
   const { t } = useTranslation();
   const [downloading, setDownloading] = useState<number | null>(null);
-  const [isLoadingMore, setLoadingMore] = useState(false);
+  const [isLoading, setLoading] = useState(false);
 
   const download = async (id: number) => {
     setDownloading(id);
@@ -33,15 +34,24 @@ export function JobList({ jobs, recordings }: JobListProps) {
     }
   };
 
-  const loadMore = async () => {
-    setLoadingMore(true);
-    await ActasJobsStore.traerMas();
-    setLoadingMore(false);
+  const load = async (how: () => Promise<void>) => {
+    setLoading(true);
+    await how();
+    setLoading(false);
   };
 
   // All that were read so far may be hidden, with older ones behind them.
   if (jobs.length === 0 && !ActasJobsStore.hayMas()) {
-    return <EmptyState icon={<ScrollText size={28} />}>{t('actas.jobs.empty')}</EmptyState>;
+    const reading = ActasJobsStore.comoFueLaLectura();
+    const icon = <ScrollText size={28} />;
+    if (reading === 'pendiente') return <Spinner size={24} />;
+    if (reading === 'hecha') return <EmptyState icon={icon}>{t('actas.jobs.empty')}</EmptyState>;
+    const retry = () => void load(ActasJobsStore.resincronizar);
+    return (
+      <FailedState icon={icon} onRetry={retry} isRetrying={isLoading}>
+        {t('bloqueos.error')}
+      </FailedState>
+    );
   }
   return (
     <>
@@ -50,7 +60,7 @@ export function JobList({ jobs, recordings }: JobListProps) {
           <ActasJobRow
             key={job.id}
             job={job}
-            recordingName={recordings.find(({ trabajoId }) => trabajoId === job.id)?.nombre}
+            recordingName={recordings.find((recording) => isOrderOf(recording, job))?.nombre}
             isDownloading={downloading === job.id}
             onDownload={() => void download(job.id)}
             onHide={() => ActasJobsStore.esconder(job.id)}
@@ -58,12 +68,22 @@ export function JobList({ jobs, recordings }: JobListProps) {
         ))}
       </ul>
       {ActasJobsStore.hayMas() && (
-        <Button variant="outline" size="sm" disabled={isLoadingMore} onClick={loadMore}>
+        <Button
+          variant="outline"
+          size="sm"
+          disabled={isLoading}
+          onClick={() => load(ActasJobsStore.traerMas)}
+        >
           {t('actas.jobs.loadMore')}
         </Button>
       )}
     </>
   );
+}
+
+/** Also when the recording has forgotten its job, of which nothing came. */
+function isOrderOf(recording: MeetingRecording, { id, nombre }: ActasJob): boolean {
+  return recording.trabajoId === id || jobFileName(recording) === nombre;
 }
 
 /** Not every service writes a PDF, nor for every language. */

@@ -1,6 +1,7 @@
 export * from './recordingRules';
 export {
   AudioGone,
+  markFailedRecording,
   markReadyRecording,
   markRejectedRecording,
   RecordingUploader,

@@ -3,6 +3,8 @@ import type { MeetingRecording } from '../recordingsDatabase';
 /** A job that was opened this long ago takes no more audio. */
 export const UPLOAD_WINDOW_MS = 24 * 60 * 60 * 1000;
 
+const MAX_NAME_LENGTH = 120;
+
 /** The service heard the audio, and will say the same again. */
 const FINAL_REASONS = ['NO_SPEECH', 'TOO_LONG', 'UNREADABLE'];
 
@@ -14,6 +16,13 @@ export function isResumableRecording(recording: MeetingRecording): boolean {
   const { estado, trabajoId, subidoHasta } = recording;
   const isOpen = estado === 'subiendo' && trabajoId !== undefined && subidoHasta !== undefined;
   return isOpen && !isUploadExpired(recording);
+}
+
+/** All of its audio went up, but whether it arrived was never told. */
+export function isUnconfirmedUpload(recording: MeetingRecording): boolean {
+  const { estado, trabajoId, motivoDelFallo, subidoHasta = 0, bytes } = recording;
+  const lostTheLine = estado === 'fallida' && motivoDelFallo === 'SIN_RED';
+  return lostTheLine && trabajoId !== undefined && bytes > 0 && subidoHasta >= bytes;
 }
 
 export function canResumeUpload(recording: MeetingRecording, isUploading: boolean): boolean {
@@ -37,7 +46,9 @@ export function uploadFraction({ bytes, subidoHasta = 0 }: MeetingRecording): nu
   return bytes > 0 ? Math.min(bytes, Math.max(0, subidoHasta)) / bytes : 0;
 }
 
-/** What the service calls it: the file without its folders, on any system. */
-export function jobFileName({ ruta }: MeetingRecording): string {
-  return ruta.split(/[/\\]/).at(-1) || 'reunion.m4a';
+/** What the service calls it, and the person's other devices with it. */
+export function jobFileName({ nombre, ruta }: MeetingRecording): string {
+  const [extension = ''] = /\.\w+$/.exec(ruta) ?? [];
+  const name = nombre.replace(/[/\\\p{Cc}]+/gu, '-').slice(0, MAX_NAME_LENGTH);
+  return `${name || 'reunion'}${extension}`;
 }

@@ -1,6 +1,8 @@
 import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
+import { callSocketService } from '../../../core/sockets';
 import { watchAccount } from '../../../store';
+import { isAudioGone } from '../isAudioGone';
 import {
   type ActasJob,
   type ActasOrder,
@@ -15,6 +17,7 @@ import { GrabacionesDatabase, type MeetingRecording } from '../recordingsDatabas
 import {
   canOrderRecording,
   isResumableRecording,
+  isUnconfirmedUpload,
   isUploadExpired,
   jobFileName,
 } from './recordingRules';
@@ -61,7 +64,7 @@ export const RecordingUploader = {
   /** Takes up what an earlier run of the application, or of this window, left unfinished. */
   async retomarLoQueQuedo(): Promise<void> {
     await closeLeftOpen();
-    const uploads: Promise<void>[] = [];
+    const uploads = [confirmUploads()];
     for (const recording of await GrabacionesDatabase.lasQueEstabanSubiendo()) {
       if (subiendo.has(recording.id)) continue;
       if (isUploadExpired(recording)) await giveUpExpired(recording);
@@ -105,10 +108,10 @@ export const RecordingUploader = {
       }
       try {
         await retryJob(recording.trabajoId);
-        if (isSameAccount()) await GrabacionesDatabase.cambiarDeEstado(id, 'encargada');
+        if (isSameAccount()) await noteHandedOver(recording);
       } catch (error) {
         logger.general.warn('[Actas] No se pudo volver a comprobar la grabación:', error);
-        if (isSameAccount()) await noteFailure(id, error, isGone(error));
+        if (isSameAccount()) await noteFailure(recording, error, isGone(error));
       }
       await RecordingUploader.cargar();
     }),
@@ -129,6 +132,7 @@ export const RecordingUploader = {
 
   /** The next person has recordings of their own. */
   olvidarTodo(): void {
+    callSocketService.off('connect', confirmUploads);
     for (const id of subiendo) paradas.add(id);
     show([]);
   },
@@ -138,31 +142,50 @@ export const RecordingUploader = {
 export async function markReadyRecording(job: ActasJob): Promise<boolean> {
   const { id, estado, conActa, pasoDelActa } = job;
   if (estado !== 'done' || (conActa && pasoDelActa !== 'ready')) return false;
-  try {
-    const recording = await GrabacionesDatabase.laDelTrabajo(id);
+  return changeRecordingOf(id, async (recording) => {
     // It counts as failed when only the answer to the end of its upload got lost.
-    if (recording?.estado !== 'encargada' && recording?.estado !== 'fallida') return false;
+    if (recording.estado !== 'encargada' && recording.estado !== 'fallida') return false;
     await GrabacionesDatabase.cambiarDeEstado(recording.id, 'lista');
     return true;
-  } catch (error) {
-    logger.general.warn('[Actas] No se pudo apuntar que el acta está lista:', error);
-    return false;
-  }
+  });
 }
 
-/** Answers whether a recording changed. */
+/** The service refused a recording, but still has it. Answers whether it changed. */
 export async function markRejectedRecording(job: ActasJob): Promise<boolean> {
   if (job.estado !== 'rejected') return false;
-  try {
+  return changeRecordingOf(job.id, async ({ id, estado, motivoDelFallo }) => {
     const reason = job.rechazo?.motivo;
-    const recording = await GrabacionesDatabase.laDelTrabajo(job.id);
-    if (!recording) return false;
-    if (recording.estado === 'fallida' && recording.motivoDelFallo === reason) return false;
-    await GrabacionesDatabase.cambiarDeEstado(recording.id, 'fallida', reason);
+    if (estado === 'fallida' && motivoDelFallo === reason) return false;
+    await GrabacionesDatabase.cambiarDeEstado(id, 'fallida', reason);
     logger.general.log('[Actas] El servidor ha rechazado una grabación:', reason);
     return true;
+  });
+}
+
+/** Nothing will come of its job: a recording can be ordered again. Answers whether it changed. */
+export async function markFailedRecording(job: ActasJob): Promise<boolean> {
+  const { estado, conActa, pasoDelActa } = job;
+  const isBroken = conActa && pasoDelActa === 'broken';
+  if (!isBroken && !['failed', 'expired', 'cancelled'].includes(estado)) return false;
+  return changeRecordingOf(job.id, async (recording) => {
+    // The service doesn't keep minutes for ever.
+    if (recording.estado === 'lista') return false;
+    const reason = estado === 'expired' ? 'UPLOAD_EXPIRED' : 'REFUSED';
+    await GrabacionesDatabase.olvidarElTrabajo(recording.id, reason);
+    logger.general.log('[Actas] El trabajo de una grabación no saldrá adelante:', estado);
+    return true;
+  });
+}
+
+async function changeRecordingOf(
+  jobId: number,
+  change: (recording: MeetingRecording) => Promise<boolean>,
+): Promise<boolean> {
+  try {
+    const recording = await GrabacionesDatabase.laDelTrabajo(jobId);
+    return recording !== undefined && (await change(recording));
   } catch (error) {
-    logger.general.warn('[Actas] No se pudo apuntar el rechazo:', error);
+    logger.general.warn('[Actas] No se pudo apuntar lo que ha sido de una grabación:', error);
     return false;
   }
 }
@@ -211,12 +234,25 @@ async function upload(id: number, ticket: UploadTicket): Promise<void> {
     // The first answer may take a minute, and until then the upload must not look stopped.
     await RecordingUploader.refrescar();
     const recording = await GrabacionesDatabase.una(id);
-    if (!recording) return;
+    if (recording) await send(recording, ticket, isSameAccount);
+  } finally {
+    subiendo.delete(id);
+    await RecordingUploader.refrescar();
+  }
+}
+
+async function send(
+  recording: MeetingRecording,
+  ticket: UploadTicket,
+  isSameAccount: () => boolean,
+): Promise<void> {
+  const { id, ruta, bytes, subidoHasta = 0 } = recording;
+  try {
     const outcome = await uploadRecordingChunks({
       ticket,
-      ruta: recording.ruta,
-      bytes: recording.bytes,
-      desde: recording.subidoHasta ?? 0,
+      ruta,
+      bytes,
+      desde: subidoHasta,
       hayQueSeguir: () => !paradas.has(id) && isSameAccount(),
       async onProgress({ offset }) {
         if (!isSameAccount()) return;
@@ -227,22 +263,26 @@ async function upload(id: number, ticket: UploadTicket): Promise<void> {
     if (!isSameAccount()) return;
     if (outcome.terminada) {
       await completeJob(ticket.id, ticket.complete);
-      if (isSameAccount()) await GrabacionesDatabase.cambiarDeEstado(id, 'encargada');
+      if (isSameAccount()) await noteHandedOver(recording);
     } else if ('hayQueEmpezarDeCero' in outcome) {
       await GrabacionesDatabase.olvidarElTrabajo(id, outcome.porque);
     } else await GrabacionesDatabase.corregirLaSubida(id, outcome.seguirDesde);
   } catch (error) {
     logger.general.error('[Actas] Falló la subida de una grabación:', error);
-    if (isSameAccount()) await noteFailure(id, error);
-  } finally {
-    subiendo.delete(id);
-    await RecordingUploader.refrescar();
+    if (isSameAccount()) await noteFailure(recording, error);
   }
 }
 
 /** The ticket of the opening isn't kept, but a job always takes its audio in this way. */
-async function resume({ id, trabajoId }: MeetingRecording): Promise<void> {
+async function resume(recording: MeetingRecording): Promise<void> {
+  const { id, trabajoId, subidoHasta = 0, bytes } = recording;
   if (trabajoId === undefined) return;
+  if (subidoHasta < bytes && (await isAudioGone(recording))) {
+    // The list says why.
+    await GrabacionesDatabase.olvidarElTrabajo(id);
+    await RecordingUploader.refrescar();
+    return;
+  }
   const path = `/api/jobs/${trabajoId}`;
   await upload(id, {
     id: trabajoId,
@@ -253,19 +293,43 @@ async function resume({ id, trabajoId }: MeetingRecording): Promise<void> {
   });
 }
 
+async function confirmUploads(): Promise<void> {
+  callSocketService.off('connect', confirmUploads);
+  const unconfirmed = (await GrabacionesDatabase.todas()).filter(isUnconfirmedUpload);
+  await Promise.all(unconfirmed.map(({ id }) => RecordingUploader.volverAComprobarlo(id)));
+}
+
 async function giveUpExpired({ id, trabajoId }: MeetingRecording): Promise<void> {
   await GrabacionesDatabase.olvidarElTrabajo(id, 'UPLOAD_EXPIRED');
   logger.general.log('[Actas] Caducó la subida del trabajo:', trabajoId);
 }
 
-async function noteFailure(id: number, error: unknown, forgetsJob = false): Promise<void> {
+async function noteHandedOver(before: MeetingRecording): Promise<void> {
+  if (await hasNews(before)) return;
+  await GrabacionesDatabase.cambiarDeEstado(before.id, 'encargada');
+}
+
+async function noteFailure(
+  before: MeetingRecording,
+  error: unknown,
+  forgetsJob = false,
+): Promise<void> {
+  const { id } = before;
   const reason = error instanceof FalloDelServidor ? error.codigo : 'SIN_RED';
+  if (reason === 'SIN_RED') callSocketService.on('connect', confirmUploads);
+  if (await hasNews(before)) return;
   try {
     if (forgetsJob) await GrabacionesDatabase.olvidarElTrabajo(id, reason);
     else await GrabacionesDatabase.cambiarDeEstado(id, 'fallida', reason);
   } catch (failure) {
     logger.general.warn('[Actas] No se pudo apuntar el fallo:', failure);
   }
+}
+
+/** Whether the service has told of its job while it was being asked: that is newer than the answer. */
+async function hasNews({ id, estado, motivoDelFallo }: MeetingRecording): Promise<boolean> {
+  const now = await GrabacionesDatabase.una(id);
+  return now?.estado !== estado || now.motivoDelFallo !== motivoDelFallo;
 }
 
 function isGone(error: unknown): boolean {
