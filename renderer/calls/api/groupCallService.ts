@@ -3,7 +3,7 @@ import { isSwitchedOn } from './acceptAnswer';
 import { type CallAnswer, reportFailure, WHILE_EXPECTED } from './callService';
 
 const IS_CODE = /^[A-Z\d_]+$/;
-/** Somebody waits for the answer before they get into the call. */
+/** Somebody waits for the answer, or a call rings on until it comes. */
 const BRIEFLY = { timeout: 3000, retry: false } as const;
 
 export interface GroupCallToJoin {
@@ -105,7 +105,8 @@ export class GroupCallService {
 
   /** Empty when they can't be read. */
   async getActiveParticipants(id: string): Promise<unknown[]> {
-    const result = await apiClient.get(`/calls/group/${encodeURIComponent(id)}/participants`);
+    const path = `/calls/group/${encodeURIComponent(id)}/participants`;
+    const result = await apiClient.get(path, BRIEFLY);
     return result.success ? asList(asRecord(result.data).participants) : [];
   }
 }

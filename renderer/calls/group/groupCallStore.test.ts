@@ -131,10 +131,24 @@ it('rings again for the first of two groups once the second is answered or over'
   expect(shown()).toBeUndefined();
 });
 
-it('rings no longer for a call that ended while the connection was gone', async () => {
-  hear('group_call_started', STARTED);
-  service.replies['GET /calls/group/s1/status'] = { status: 404 };
-  hear('connect', {});
+it.each<[string, string, Reply]>([
+  ['ended', 'status', { status: 404 }],
+  ['was answered elsewhere', 'participants', { body: { participants: [{ odoo_id: 'ana' }] } }],
+])(
+  'rings no longer for a call that %s while the connection was gone',
+  async (_what, path, reply) => {
+    service.replies['GET /calls/group/s1/status'] = {};
+    hear('group_call_started', STARTED);
+    service.replies[`GET /calls/group/s1/${path}`] = reply;
+    hear('connect', {});
+    await vi.waitFor(() => expect(call().incomingGroupCall).toBeNull());
+  },
+);
+
+it('rings for nobody who is in the call, and slept through the join with another device', async () => {
+  const participants = [{ odoo_id: 'ana' }, { odoo_id: 'eva' }];
+  service.replies['GET /calls/group/s1/participants'] = { body: { participants } };
+  hear('group_call_participant_joined', { ...STARTED, user_id: 'eva' });
   await vi.waitFor(() => expect(call().incomingGroupCall).toBeNull());
 });
 

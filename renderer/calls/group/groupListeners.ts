@@ -17,6 +17,7 @@ import {
   participantId,
   type SetGroupCall,
 } from './groupCallState';
+import { isInCallElsewhere } from './invitations';
 
 const RESET_AFTER_END_MS = 1500;
 
@@ -44,6 +45,12 @@ export function createGroupListeners(
   const invitations = () => {
     const { incomingGroupCall, earlierInvitations } = get();
     return incomingGroupCall ? [...earlierInvitations, incomingGroupCall] : [];
+  };
+
+  const takeBack = async (callSessionId: string, isPointless: Promise<boolean>) => {
+    if (!(await isPointless)) return;
+    const invitation = invitations().find((one) => one.callSessionId === callSessionId);
+    if (invitation) get().forgetInvitation(invitation.groupId);
   };
 
   /** Answers whether the person is in a call already, with this one or with others. */
@@ -103,6 +110,8 @@ export function createGroupListeners(
           { groupId, callSessionId, callerUserId: id, callerUsername },
           'groups.incomingCall.notifJoined',
         );
+        // This device may have slept while the person joined with another one.
+        void takeBack(callSessionId, isInCallElsewhere(callSessionId));
       },
 
       group_call_participant_left({ group_id: groupId, odoo_id, user_id }) {
@@ -126,13 +135,11 @@ export function createGroupListeners(
         get().programarReinicio(RESET_AFTER_END_MS);
       },
 
-      // Nobody tells again of calls that ended while the connection was gone.
+      // Nobody tells again of calls that ended, or were answered elsewhere, while the connection was gone.
       connect() {
-        for (const { callSessionId, groupId } of invitations()) {
-          void groupCallService.isOver(callSessionId).then((isOver) => {
-            const isSame = invitations().some((one) => one.callSessionId === callSessionId);
-            if (isOver && isSame) get().forgetInvitation(groupId);
-          });
+        for (const { callSessionId } of invitations()) {
+          void takeBack(callSessionId, groupCallService.isOver(callSessionId));
+          void takeBack(callSessionId, isInCallElsewhere(callSessionId));
         }
       },
     });

@@ -39,8 +39,13 @@ export function createInvitations(set: SetGroupCall, get: GetGroupCall): Invitat
 
 /** It rings at the person's other devices, too, until the service tells them. */
 export async function declineElsewhere({ callSessionId }: GroupInvitation): Promise<void> {
-  const people = await groupCallService.getActiveParticipants(callSessionId);
-  // Whoever has joined with one of them would be taken out of the call there.
-  if (people.some((one) => participantId(one) === currentAccountId())) return;
+  // The person would be taken out of the call there.
+  if (await isInCallElsewhere(callSessionId)) return;
   await groupCallService.leaveGroupCall({ callSessionId });
+}
+
+/** Whether the person has joined with another device. */
+export async function isInCallElsewhere(callSessionId: string): Promise<boolean> {
+  const people = await groupCallService.getActiveParticipants(callSessionId);
+  return people.some((one) => participantId(one) === currentAccountId());
 }
