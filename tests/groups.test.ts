@@ -69,8 +69,10 @@ it('begins with a name, a picture and a friend, and is there for both at once', 
   await ana.getByRole('main').getByRole('button', { name: groups.create.create }).click();
   for (const page of [ana, ben]) await listed(page).locator('img').waitFor();
 
-  for (const page of [ana, ben]) await listed(page).getByRole('button').first().click();
+  // Its maker is in its chat already.
+  await ana.getByRole('log').waitFor();
   await write(ana, 'Hola, Ben');
+  await listed(ben).getByRole('button').first().click();
   await ben.getByRole('main').getByText('Hola, Ben').waitFor();
 });
 
@@ -90,11 +92,11 @@ it('obeys its new administrator, also against who made it', async () => {
   await ana.getByText(groupDetails.notMember).waitFor();
 
   await button(ana, common.back).click();
-  await write(ana, '¿Hola?');
-  const { deleteOptions, errors } = spanish.chat;
-  await ana.getByRole('log').getByRole('img', { name: errors.sendFailed }).waitFor();
+  await ana.getByRole('main').getByText(groupDetails.notMember).waitFor();
+  expect(await ana.getByRole('main').getByRole('textbox').count()).toBe(0);
   // There is nobody left whom a deletion would reach.
-  await choose(ana, '¿Hola?', spanish.call.chat.remove);
+  const { deleteOptions } = spanish.chat;
+  await choose(ana, 'Hola, Ben', spanish.call.chat.remove);
   await ana.getByRole('button', { name: deleteOptions.deleteForMe }).waitFor();
   const forEveryone = ana.getByRole('button', { name: deleteOptions.deleteForEveryone });
   await forEveryone.waitFor({ state: 'detached' });

@@ -26,6 +26,8 @@ export function listenToGroups(ownId: string, store: Store): () => void {
       if (!group_id || !user_id) return;
       await persist(`persistir ${event}`, () => groupsDB().removeGroupMember(group_id, user_id));
       if (get().currentGroup?.id === group_id) set(withoutMember(get(), user_id));
+      // Its chat learns from there that nothing can be written any more.
+      if (user_id === ownId) await get().loadGroups();
       refreshConversations();
     };
 
@@ -83,12 +85,8 @@ export function listenToGroups(ownId: string, store: Store): () => void {
         logger.messaging.warn('👥 [GroupsStore] group_deleted sin identificador de grupo:', event);
         return;
       }
+      await persist('borrar un grupo', () => groupsDB().deleteGroup(groupId));
       set(withoutGroup(get(), groupId));
-      try {
-        await groupsDB().deleteGroup(groupId);
-      } catch (error) {
-        logger.messaging.error('Error deleting group from DB:', error);
-      }
       refreshConversations();
     },
 

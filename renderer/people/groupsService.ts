@@ -271,11 +271,16 @@ export class GroupsService {
     ).catch(() => false);
   }
 
-  /** Of a group whose members aren't stored, nobody knows. */
+  /** Also of one that was deleted. Of a group whose members aren't stored, nobody knows. */
   async wasLeft(groupId: string): Promise<boolean> {
-    const members = await this.getGroupMembersFromDB(groupId).catch(() => []);
-    const myId = this.getCurrentUserId();
-    return members.length > 0 && !members.some(({ user_id }) => user_id === myId);
+    try {
+      if (!(await this.getGroup(groupId))) return true;
+      const members = await this.getGroupMembersFromDB(groupId);
+      const myId = this.getCurrentUserId();
+      return members.length > 0 && !members.some(({ user_id }) => user_id === myId);
+    } catch {
+      return false;
+    }
   }
 
   /** False also when it can't be known. */

@@ -40,3 +40,4 @@ export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
 export { ownPresence } from './ownPresence';
 export { useAvatarImage } from './useAvatarImage';
 export { useBlobUrlState } from './useBlobUrlState';
+export { useWasLeft } from './useWasLeft';

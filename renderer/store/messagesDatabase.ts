@@ -135,7 +135,8 @@ export class MessagesDatabase {
     return select<NewestMessage>(
       'Error getting newest messages',
       `SELECT wanted.value AS conversation_id, newest.text, newest.message_type, newest.sent_at,
-        newest.sender_username, newest.is_local, newest.delivered, newest.read, newest.send_status,
+        COALESCE(NULLIF(author.display_name, ''), newest.sender_username) AS sender_username,
+        newest.is_local, newest.delivered, newest.read, newest.send_status,
         COALESCE(
           (SELECT unread_count FROM conversations WHERE id = wanted.value),
           (SELECT COUNT(*) FROM messages
@@ -147,7 +148,9 @@ export class MessagesDatabase {
         SELECT rowid FROM messages
         WHERE conversation_id = wanted.value AND deleted_at IS NULL
         ORDER BY sent_at DESC, rowid DESC LIMIT 1
-      )`,
+      )
+      LEFT JOIN group_members_cache AS author
+        ON author.group_id = newest.group_id AND author.user_id = newest.sender_id`,
       [JSON.stringify(conversationIds)],
     );
   }
@@ -506,15 +509,23 @@ export class MessagesDatabase {
     logger.messaging.log('[MessagesDB] Borrado comprobado:', id);
   }
 
-  /** Those that got no message since they were deleted here. Older ones are not stored any more. */
-  async getDeletedConversationIds(): Promise<Set<string>> {
+  /**
+   * Those that got no message since they were deleted here. Older ones are not stored any more. The chat of a
+   * group that the person was put into again since then is a new one.
+   */
+  async getDeletedConversationIds(myId: string): Promise<Set<string>> {
     const rows = await select<{ id: string }>(
       'Error getting deleted conversations',
       `SELECT conversation_id AS id FROM deleted_conversations
       WHERE NOT EXISTS (
         SELECT 1 FROM messages WHERE conversation_id = deleted_conversations.conversation_id
+      ) AND NOT EXISTS (
+        SELECT 1 FROM group_members
+        WHERE group_id = deleted_conversations.conversation_id AND user_id = ?
+          AND joined_at > deleted_at + ?
       )`,
-      [],
+      // The times of joining are the service's.
+      [myId, serviceNow() - Date.now()],
     ).catch(() => []);
     return new Set(rows.map(({ id }) => id));
   }

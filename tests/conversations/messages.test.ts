@@ -1,6 +1,6 @@
 import type { Socket } from 'socket.io-client';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { MessageRow } from '../../bridge';
+import type { GroupMemberRow, MessageRow } from '../../bridge';
 import {
   next,
   startTestService,
@@ -281,6 +281,12 @@ it('shares a group’s messages, and counts who has read them', async () => {
   expect(listed(group.id)).toBeUndefined();
   beas.emit('send_message', textMessage({ group_id: group.id }, '¿Hola?'));
   await until(() => expect(listed(group.id)).toMatchObject({ last_message: 'beatriz: ¿Hola?' }));
+  // Or until the person is put into the group again.
+  await state().deleteConversation(group.id);
+  const again = { ...members.find(({ user_id }: GroupMemberRow) => user_id === ana.id) };
+  await GroupsDB.getInstance().addGroupMember({ ...again, joined_at: Date.now() + 1 });
+  await state().loadConversations();
+  expect(listed(group.id)).toMatchObject({ username: 'Equipo', last_message: null });
   carls.disconnect();
 });
 

@@ -1,3 +1,4 @@
+import type { TFunction } from 'i18next';
 import { Calendar, Ellipsis, UsersRound } from 'lucide-react';
 import { type MouseEvent, useEffect, useReducer } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -74,7 +75,7 @@ export function ConversationListItem({
         <span className="conversation-line">
           <DeliveryMark conversation={conversation} />
           <span dir="auto" className="conversation-preview">
-            {previewOf(conversation.last_message) ?? t('conversationListItem.noMessages')}
+            {previewOf(conversation, t) ?? t('conversationListItem.noMessages')}
           </span>
           {unread > 0 && <span className="unread-count">{formatUnreadCount(unread)}</span>}
         </span>
@@ -130,10 +131,12 @@ function DeliveryMark({ conversation }: { conversation: ListedConversation }) {
   return isFromMember ? <span className="conversation-no-mark" /> : null;
 }
 
-function previewOf(message: string | null | undefined): string | null {
-  const text = message?.trim();
+function previewOf(conversation: ListedConversation, t: TFunction): string | null {
+  const text = conversation.last_message?.trim();
   if (!text) return null;
-  const characters = Array.from(localizeLastMessage(text));
+  const isOwnInGroup = conversation.is_group && conversation.last_message_is_local;
+  const writer = isOwnInGroup ? `${t('conversations.you')}: ` : '';
+  const characters = Array.from(writer + localizeLastMessage(text));
   if (characters.length <= MAX_PREVIEW_LENGTH) return characters.join('');
   return `${characters.slice(0, MAX_PREVIEW_LENGTH).join('')}...`;
 }

@@ -24,6 +24,9 @@ export const CHAT_CAPABILITIES: ChatCapabilities = {
   linkPreview: true,
 };
 
+/** Where the person can no longer write to anybody. */
+const CLOSED_CAPABILITIES: ChatCapabilities = { ...CHAT_CAPABILITIES, reply: false, edit: false };
+
 export interface ConversationAdapter extends ChatAdapter {
   items: ConversationItem[];
   getById(id: string): ConversationItem | undefined;
@@ -38,6 +41,7 @@ export function useChatAdapter(
   isGroup: boolean,
   myId: string,
   target?: string,
+  isClosed = false,
 ): ConversationAdapter {
   const receiver = target || conversationId;
   const { items, getById, names } = useItems(conversationId, isGroup);
@@ -51,7 +55,7 @@ export function useChatAdapter(
   return useMemo(
     () => ({
       myId,
-      capabilities: CHAT_CAPABILITIES,
+      capabilities: isClosed ? CLOSED_CAPABILITIES : CHAT_CAPABILITIES,
       items,
       typingNames,
       onTyping,
@@ -59,7 +63,7 @@ export function useChatAdapter(
       getById,
       ...actions,
     }),
-    [myId, items, typingNames, onTyping, getById, actions],
+    [myId, isClosed, items, typingNames, onTyping, getById, actions],
   );
 }
 

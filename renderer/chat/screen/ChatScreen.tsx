@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
 import { useMessagesStore } from '../../conversations';
 import { useOfferedLanguages } from '../../core/configuration';
 import { getLanguageByCodeFromList } from '../../core/constants';
 import { logger } from '../../core/log';
+import { useWasLeft } from '../../people';
 import {
   hasFileMessages,
   hasTextMessages,
@@ -27,6 +29,7 @@ import './ChatScreen.css';
 
 /** A conversation with one other person or with a group. */
 export function ChatScreen() {
+  const { t } = useTranslation();
   const conversation = useShownConversation();
   const { conversationId, userId, isGroup, contact, myId } = conversation;
   const { markConversationAsRead, loadMoreMessages } = useMessagesStore.getState();
@@ -36,13 +39,14 @@ export function ChatScreen() {
   useConversationOpening({ ...conversation, isOnline: contact?.isOnline ?? false });
   useMarkReadOnFocus(conversationId, markConversationAsRead);
   useMessageListeners();
+  const wasLeft = useWasLeft(isGroup ? conversationId : undefined);
 
   const theirLanguage = getLanguageByCodeFromList(
     contact?.preferredLanguage ?? '',
     useOfferedLanguages(),
   )?.code;
   const receiver = isGroup ? conversationId : userId;
-  const adapter = useChatAdapter(conversationId, isGroup, myId, receiver);
+  const adapter = useChatAdapter(conversationId, isGroup, myId, receiver, wasLeft);
   const modals = useChatModals();
   const { selection, selectedMessages, cancelSelection } = useMessageSelection(messages);
   const target = { id: receiver, isGroup, senderId: myId };
@@ -64,7 +68,7 @@ export function ChatScreen() {
         if (key === 'Escape' && selection.active) cancelSelection();
       }}
     >
-      <ConversationBar conversation={conversation} />
+      <ConversationBar conversation={conversation} canCall={!wasLeft} />
       <ChatView
         key={conversationId}
         adapter={adapter}
@@ -77,6 +81,7 @@ export function ChatScreen() {
         hasMore={hasMore}
         loadingMore={loadingMore}
         groupImages
+        closed={wasLeft ? t('groupDetails.notMember') : undefined}
         selection={selection}
         selectionBar={
           <SelectionBar
@@ -93,6 +98,7 @@ export function ChatScreen() {
       />
       <MessageDialogs
         {...{ modals, selectedMessages, cancelSelection, actions }}
+        reachesOthers={!wasLeft}
         forward={attachments.handleForwardMessages}
       />
     </div>
@@ -108,11 +114,12 @@ function useMessageListeners(): void {
 
 /** How messages are drawn, and what their menus open: the same as long as nothing of it changes. */
 function useDrawing(
-  { username }: ShownConversation,
+  { username, contact }: ShownConversation,
   { getById }: ConversationAdapter,
   senderLanguage: string | undefined,
   modals: ChatModals,
 ) {
+  const contactName = contact?.displayName || contact?.username || username;
   const { openForward, openInfo, openDelete, abrirTraducir } = modals;
   const menu = useMemo(
     () => ({
@@ -142,12 +149,12 @@ function useDrawing(
         <RepliedMessagePreview
           repliedToId={repliedToId}
           loaded={getById(repliedToId)}
-          contactUsername={username}
+          contactName={contactName}
           onJump={onJump}
           isMine={isMine}
         />
       ),
-    [getById, username],
+    [getById, contactName],
   );
   const renderImageGroup = useCallback(
     (items: ConversationItem[]) => <ImageGroupGrid items={items} {...menu} />,

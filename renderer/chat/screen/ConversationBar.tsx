@@ -5,8 +5,13 @@ import { ConversationCalls } from '../ConversationCalls';
 import { ChatHeader } from '../header';
 import type { ShownConversation } from './useShownConversation';
 
+interface ConversationBarProps {
+  conversation: ShownConversation;
+  canCall: boolean;
+}
+
 /** Above the messages: who they are with, and the calls to them. */
-export function ConversationBar({ conversation }: { conversation: ShownConversation }) {
+export function ConversationBar({ conversation, canCall }: ConversationBarProps) {
   const { isGroup, username, contact } = conversation;
   const navigate = useNavigate();
   const [isPictureShown, setIsPictureShown] = useState(false);
@@ -18,7 +23,7 @@ export function ConversationBar({ conversation }: { conversation: ShownConversat
         onBack={() => navigate(-1)}
         onAvatarPress={() => setIsPictureShown(true)}
       >
-        <ConversationCalls {...conversation} />
+        {canCall && <ConversationCalls {...conversation} />}
       </ChatHeader>
       <AvatarViewer
         visible={isPictureShown && !isGroup}

@@ -1,8 +1,6 @@
-import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
 import { showNotice } from '../../core/notices';
-import { groupsService } from '../../people';
 import { canDeleteForEveryone, type useAttachments, type useMessageActions } from '../actions';
 import { DeleteOptionsModal, ForwardModal, MessageInfoModal, TranslateToModal } from '../modals';
 import type { ChatModals } from './useChatModals';
@@ -11,16 +9,17 @@ interface MessageDialogsProps {
   modals: ChatModals;
   selectedMessages: MessageRow[];
   cancelSelection(): void;
+  /** Whoever has left a group can take nothing back there. */
+  reachesOthers: boolean;
   actions: ReturnType<typeof useMessageActions>;
   forward: ReturnType<typeof useAttachments>['handleForwardMessages'];
 }
 
 /** The dialogs about one message, or about the selected ones. */
 export function MessageDialogs(props: MessageDialogsProps) {
-  const { modals, selectedMessages, cancelSelection, actions, forward } = props;
+  const { modals, selectedMessages, cancelSelection, reachesOthers, actions, forward } = props;
   const { t } = useTranslation();
   const deleted = modals.deleteMessage ? [modals.deleteMessage] : selectedMessages;
-  const reachesOthers = !useWasLeft(modals.deleteVisible && deleted[0]?.group_id);
   return (
     <>
       <TranslateToModal
@@ -55,14 +54,4 @@ export function MessageDialogs(props: MessageDialogsProps) {
       />
     </>
   );
-}
-
-/** Whoever has left a group can take nothing back there. */
-function useWasLeft(groupId: string | false | null | undefined): boolean {
-  const [leftId, setLeftId] = useState<string>();
-  useEffect(() => {
-    if (!groupId) return;
-    void groupsService.wasLeft(groupId).then((wasLeft) => setLeftId(wasLeft ? groupId : undefined));
-  }, [groupId]);
-  return leftId !== undefined && leftId === groupId;
 }

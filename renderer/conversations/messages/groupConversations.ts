@@ -1,4 +1,3 @@
-import i18next from 'i18next';
 import type { GroupRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { resolveAvatarUrl } from '../../core/net';
@@ -19,7 +18,7 @@ export async function getGroupConversations(myId: string): Promise<ConversationS
   const database = MessagesDatabase.getInstance();
   const [known, deleted] = await Promise.all([
     GroupsDB.getInstance().getUserGroups(myId),
-    database.getDeletedConversationIds(),
+    database.getDeletedConversationIds(myId),
   ]);
   const groups = known.filter(({ id }) => !deleted.has(id));
   if (groups.length === 0) return [];
@@ -69,9 +68,10 @@ function newsOf(newest: NewestMessage, isGroup?: boolean): Partial<ConversationS
   };
 }
 
+/** Of one's own messages the list says so itself, in the language of the moment. */
 function previewOf(message: NewestMessage, isGroup?: boolean): string {
   const { message_type, is_local, sender_username } = message;
-  const sender = isGroup && (is_local ? i18next.t('conversations.you') : sender_username);
+  const sender = isGroup && !is_local && sender_username;
   const body = conversationPreviewText({ text: message.text ?? '', message_type });
   return (sender ? `${sender}: ` : '') + (body || (message_type ? '📎 Archivo' : ''));
 }

@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
-import { Button, Dialog, Spinner, showAlert } from '../../core/ui';
+import { Button, Dialog, Spinner, showAlert, wheelSteps } from '../../core/ui';
 import { type Size, toJpeg } from '../toJpeg';
 import {
   CROP_VIEWPORT_PX,
@@ -162,7 +162,7 @@ function Viewport({ label, offset, onMove, onZoom, children }: ViewportProps) {
       onPointerMove={drag}
       onPointerUp={letGo}
       onPointerCancel={letGo}
-      onWheel={({ deltaY }) => onZoom(deltaY < 0 ? WHEEL_ZOOM_FACTOR : 1 / WHEEL_ZOOM_FACTOR)}
+      onWheel={(event) => onZoom(WHEEL_ZOOM_FACTOR ** wheelSteps(event))}
       onKeyDown={moveWithKeys}
     >
       {children}

@@ -102,7 +102,7 @@ function AddButton({ row, ...rest }: AddButtonProps) {
     };
   }, [row]);
   return (
-    <IconButton ref={button} label={t('contacts.addContact')} {...rest}>
+    <IconButton ref={button} className="contact-add" label={t('contacts.addContact')} {...rest}>
       <UserPlus size={17} />
     </IconButton>
   );

@@ -14,8 +14,11 @@ interface EditGroupInfoModalProps {
 export function EditGroupInfoModal({ group, onSave, onClose }: EditGroupInfoModalProps) {
   const { t } = useTranslation();
   const formId = useId();
-  const [name, setName] = useState(group.name);
-  const [description, setDescription] = useState(group.description ?? '');
+  // What nobody touches here stays as it is, also when somebody else changes it meanwhile.
+  const [typedName, setName] = useState<string>();
+  const [typedDescription, setDescription] = useState<string>();
+  const name = typedName ?? group.name;
+  const description = typedDescription ?? group.description ?? '';
   const [isSaving, setIsSaving] = useState(false);
 
   async function save(event: FormEvent) {

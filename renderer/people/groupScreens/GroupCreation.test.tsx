@@ -1,6 +1,7 @@
 import { act } from 'react';
 import { useNavigate } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { GroupRow } from '../../../bridge';
 import spanish from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
@@ -16,6 +17,7 @@ import { GroupsDB } from '../../store';
 import type { AvatarPickerProps } from '../avatarPicker';
 import type { Contact } from '../contact';
 import { contactsService } from '../contactsService';
+import { GroupsStore } from '../groupsStore';
 import { GroupCreation } from '.';
 
 vi.mock('../avatarPicker', () => ({
@@ -45,6 +47,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(GroupsDB.getInstance(), 'insertGroup').mockResolvedValue();
+  vi.spyOn(GroupsDB.getInstance(), 'getGroup').mockResolvedValue(null);
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([
     contact('ines', 'Inés'),
     contact('theo', 'Théo'),
@@ -90,7 +93,7 @@ it('invites people in the order in which they were chosen, also those whom a sea
   expect(screen.text()).toContain('2 seleccionados');
   await screen.type(texts.description, '  ');
   await screen.press(texts.create);
-  await screen.reads('/ null');
+  await screen.reads('/chat/g1 {"conversationId":"g1","username":"Viaje"');
   expect(service.requests.find(({ call }) => call === 'POST /groups')?.body).toEqual({
     name: 'Viaje',
     description: null,
@@ -104,7 +107,7 @@ it('makes the group also when its picture is refused, and says so', async () => 
   await fill();
   await screen.press('picture');
   await screen.press(texts.create);
-  await screen.reads('/ null');
+  await screen.reads('/chat/g1');
   expect(noticeStore.getState().aviso?.mensaje).toBe(spanish.avatarPicker.errorUploading);
 });
 
@@ -116,6 +119,30 @@ it('keeps what was typed when the group can not be made', async () => {
   await screen.press(spanish.common.understood);
   expect(screen.find(texts.groupName).value).toBe('  Viaje ');
   expect(screen.find(texts.create).disabled).toBe(false);
+});
+
+it('makes no second group when only the answer got lost', async () => {
+  const sent = () => service.requests.filter(({ call }) => call === 'POST /groups').length;
+  const own = { name: 'Viaje', created_by: 'lucia' };
+  service.replies['POST /groups'] = 'no answer';
+  service.replies['GET /groups'] = 'no answer';
+  GroupsStore.setState({ groups: [{ ...own, id: 'old' } as GroupRow] });
+  await fill();
+  for (const _try of ['the answer is lost', 'the line is still gone']) {
+    await screen.press(texts.create);
+    await screen.reads(texts.errors.createFailed);
+    await screen.press(spanish.common.understood);
+  }
+  const groups = [
+    { ...own, id: 'old' },
+    { ...own, id: 'of-ines', created_by: 'ines' },
+    { ...own, id: 'made' },
+  ];
+  service.replies['GET /groups'] = { body: { groups } };
+  await screen.press(texts.create);
+  await screen.reads('/chat/made');
+  expect(sent()).toBe(1);
+  GroupsStore.setState({ groups: [] });
 });
 
 it('goes on without whoever has left the screen, and leaves them where they are', async () => {

@@ -3,6 +3,7 @@ import { Check, UsersRound } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
+import type { ChatRouteState } from '../../core/chatRouteState';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { SettingsPage } from '../../core/SettingsPage';
@@ -22,6 +23,7 @@ import { groupsService } from '../groupsService';
 import { GroupsStore } from '../groupsStore';
 import { ContactChoice, ContactOption } from './ContactChoice';
 import { useContactsToChoose } from './useContactsToChoose';
+import { useGroupMaking } from './useGroupMaking';
 import './GroupCreation.css';
 
 /** A name, a picture, and the people who are to be in it. */
@@ -37,6 +39,7 @@ export function GroupCreation() {
   const [search, setSearch] = useState('');
   const [isCreating, setIsCreating] = useState(false);
   const { contacts, hasFailed, retry } = useContactsToChoose();
+  const makeGroup = useGroupMaking();
 
   const toggle = (id: string) =>
     setMemberIds((ids) => (ids.includes(id) ? ids.filter((one) => one !== id) : [...ids, id]));
@@ -44,14 +47,17 @@ export function GroupCreation() {
   async function create() {
     setIsCreating(true);
     try {
-      const { id } = await groupsService.createGroup({
+      const { id, name: username } = await makeGroup({
         name: name.trim(),
         description: description.trim(),
         member_ids: memberIds,
       });
       if (picture) await addPicture(id, picture);
       showInLists();
-      if (isShown()) navigate('/');
+      if (!isShown()) return;
+      const state: ChatRouteState = { conversationId: id, username, userId: id, isGroup: true };
+      // The way back leads to where the person was before.
+      navigate(`/chat/${id}`, { state, replace: true });
     } catch (error) {
       logger.messaging.error('[GroupCreation] Error creando grupo:', error);
       showAlert(t('groups.create.errors.createFailed'));

@@ -150,6 +150,18 @@ it('sends what was changed, and a description that was emptied by leaving it out
   expect(bodies('PATCH /groups/g1')).toEqual([{ name: 'Viaje' }]);
 });
 
+it('leaves a description alone that somebody else wrote while the name was being changed', async () => {
+  service.replies['PATCH /groups/g1'] = { body: { group: GROUP } };
+  await open();
+  await screen.press('ViajeTrenes');
+  await screen.type(texts.groupName, 'Lisboa');
+  await act(async () =>
+    GroupsStore.setState({ currentGroup: { ...GROUP, name: 'Porto', description: 'Barcos' } }),
+  );
+  await screen.press(spanish.common.save);
+  expect(bodies('PATCH /groups/g1')).toEqual([{ name: 'Lisboa', description: 'Barcos' }]);
+});
+
 it('makes somebody an administrator once, however often it is confirmed', async () => {
   let answer = (_: Reply) => {};
   service.replies[`PATCH ${MEMBERS}/id-of-ben`] = () =>
