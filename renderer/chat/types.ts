@@ -212,7 +212,8 @@ export interface RepliedMessagePreviewProps {
   repliedToId: string;
   /** The quoted message, when the chat holds it already. Null where there is nowhere else to look. */
   loaded?: ChatItem | null;
-  contactUsername: string;
+  /** Of the other person, or the group. */
+  contactName: string;
   onJump?(): void;
   isMine?: boolean;
 }

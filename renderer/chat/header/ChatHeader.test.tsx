@@ -24,6 +24,7 @@ it.each([
       onAvatarPress={() => {}}
     />,
   );
-  expect(text()).toBe(words);
+  // The initials, as in every list.
+  expect(text()).toBe(`Z${words}`);
   await unmount();
 });

@@ -4,9 +4,10 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { GroupRow } from '../../../bridge';
+import { resolveAvatarUrl } from '../../core/net';
 import { formatLastSeen } from '../../core/times';
-import { classNames, IconButton } from '../../core/ui';
-import { AvatarPicker, type Contact } from '../../people';
+import { Avatar, classNames, IconButton } from '../../core/ui';
+import type { Contact } from '../../people';
 import './ChatHeader.css';
 
 export interface ChatHeaderProps {
@@ -36,13 +37,11 @@ export function ChatHeader(props: ChatHeaderProps) {
   const presence = !isGroup && (isOnline ? t('chat.online') : lastSeenOf(contact, t));
   const face = (
     // Without the key it might go on showing the picture of the conversation before.
-    <AvatarPicker
+    <Avatar
       key={props.conversationId}
-      size={40}
-      editable={false}
-      isGroup={isGroup}
-      userId={name}
-      avatarUrl={picture}
+      aria-hidden
+      src={resolveAvatarUrl(picture)}
+      fallback={name}
     />
   );
 

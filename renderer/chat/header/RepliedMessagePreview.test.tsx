@@ -1,9 +1,9 @@
 import i18next from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, expect, it, vi } from 'vitest';
-import type { MessageRow } from '../../../bridge';
+import type { GroupMemberCacheRow, MessageRow } from '../../../bridge';
 import { render } from '../../core/testing';
-import { MessagesDatabase } from '../../store';
+import { GroupsDB, MessagesDatabase } from '../../store';
 import { RepliedMessagePreview } from './RepliedMessagePreview';
 
 beforeAll(() => i18next.use(initReactI18next).init({ resources: {} }));
@@ -13,8 +13,10 @@ afterEach(() => {
 
 const NOTE = { sender_id: 'ana', message_type: 'audio', metadata: '{"duration":65}' };
 it.each([
-  [{ ...NOTE, sender_username: 'ana' }, 'ana🎤 chat.messageTypes.audio 1:05'],
-  [{ ...NOTE, is_local: 1 }, 'chat.you🎤 chat.messageTypes.audio 1:05'],
+  [{ ...NOTE, sender_username: 'bea77' }, 'Bea🎤 chat.messageTypes.audio 1:05'],
+  [{ ...NOTE, is_local: 1, sender_username: 'ana' }, 'chat.you🎤 chat.messageTypes.audio 1:05'],
+  [{ ...NOTE, text: 'Hola', group_id: 'g1', sender_username: 'ana' }, 'Ana GilHola'],
+  [{ ...NOTE, text: 'Hola', group_id: 'g1', sender_id: 'leo', sender_username: 'leo' }, 'leoHola'],
   [{ ...NOTE, text: 'Hola' }, 'BeaHola'],
   // It may be kept for a while with what it said.
   [{ ...NOTE, text: 'Hola', deleted_at: 1 }, '↩ chat.replyUnavailable'],
@@ -22,7 +24,10 @@ it.each([
 ])('quotes %j as "%s"', async (row, quote) => {
   const find = vi.spyOn(MessagesDatabase.getInstance(), 'getMessageById');
   find.mockResolvedValue(row as MessageRow | null);
-  const page = await render(<RepliedMessagePreview repliedToId="m1" contactUsername="Bea" />);
+  vi.spyOn(GroupsDB.getInstance(), 'getCachedMember').mockImplementation(async (_group, id) =>
+    id === 'ana' ? ({ display_name: 'Ana Gil' } as GroupMemberCacheRow) : null,
+  );
+  const page = await render(<RepliedMessagePreview repliedToId="m1" contactName="Bea" />);
   expect(page.container.textContent).toBe(quote);
   await page.unmount();
 });

@@ -3,14 +3,14 @@ import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
 import { isDarkColor, speakerColor } from '../../core/colors';
 import { classNames, useTheme } from '../../core/ui';
-import { MessagesDatabase } from '../../store';
+import { GroupsDB, MessagesDatabase } from '../../store';
 import { type QuoteSummary, quoteEssentials, ReplyQuote } from '../previews';
 import type { ChatItem, RepliedMessagePreviewProps } from '../types';
 import './RepliedMessagePreview.css';
 
 /** What a message answers, at the top of its bubble. A press leads there. */
 export function RepliedMessagePreview(props: RepliedMessagePreviewProps) {
-  const { repliedToId, loaded, contactUsername, onJump, isMine = false } = props;
+  const { repliedToId, loaded, contactName, onJump, isMine = false } = props;
   const { t } = useTranslation();
   const { colors } = useTheme().theme;
   const stored = useStoredMessage(loaded === undefined ? repliedToId : undefined);
@@ -36,26 +36,27 @@ export function RepliedMessagePreview(props: RepliedMessagePreviewProps) {
       onClick={onJump}
     >
       <span dir="auto" className="replied-message-author">
-        {name || (isOwn ? t('chat.you') : contactUsername)}
+        {isOwn ? t('chat.you') : name || contactName}
       </span>
       <ReplyQuote cita={cita} />
     </Box>
   );
 }
 
+interface StoredMessage extends MessageRow {
+  /** Of who wrote it; those of a direct conversation know each other's names. */
+  author_name?: string | null;
+}
+
 /** Undefined until it has been read, null when it is gone. */
-function useStoredMessage(id: string | undefined): MessageRow | null | undefined {
-  const [found, setFound] = useState<{ id: string; row: MessageRow | null }>();
+function useStoredMessage(id: string | undefined): StoredMessage | null | undefined {
+  const [found, setFound] = useState<{ id: string; row: StoredMessage | null }>();
   useEffect(() => {
     if (!id) return;
     let isWanted = true;
-    MessagesDatabase.getInstance()
-      .getMessageById(id)
-      .catch(() => null)
-      .then((row) => {
-        // A deleted one stays in the database for a while, with what it said.
-        if (isWanted) setFound({ id, row: row?.deleted_at ? null : row });
-      });
+    void readStored(id).then((row) => {
+      if (isWanted) setFound({ id, row });
+    });
     return () => {
       isWanted = false;
     };
@@ -63,7 +64,16 @@ function useStoredMessage(id: string | undefined): MessageRow | null | undefined
   return found?.id === id ? found?.row : undefined;
 }
 
-function summarise(quoted: ChatItem | MessageRow) {
+async function readStored(id: string): Promise<StoredMessage | null> {
+  const row = await MessagesDatabase.getInstance().getMessageById(id);
+  // A deleted one stays in the database for a while, with what it said.
+  if (!row || row.deleted_at) return null;
+  if (!row.group_id) return row;
+  const author = await GroupsDB.getInstance().getCachedMember(row.group_id, row.sender_id);
+  return { ...row, author_name: author?.display_name || row.sender_username };
+}
+
+function summarise(quoted: ChatItem | StoredMessage) {
   const { conMiniatura, ...essentials } = quoteEssentials(quoted);
   const cita: QuoteSummary & { hay: true } = { hay: true, autor: '', ...essentials };
   if ('author' in quoted) {
@@ -73,7 +83,7 @@ function summarise(quoted: ChatItem | MessageRow) {
   return {
     authorId: quoted.sender_id,
     isOwn: quoted.is_local === 1,
-    name: quoted.sender_username,
+    name: quoted.author_name,
     cita: conMiniatura ? { ...cita, foto: quoted } : cita,
   };
 }

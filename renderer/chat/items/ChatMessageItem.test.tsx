@@ -186,18 +186,23 @@ it('is chosen as a whole while messages are being selected', async () => {
 });
 
 it.each([
-  [279, 'up'],
-  [280, 'down'],
-])('opens the menu with %i pixels to the end of the list %s', async (room, direction) => {
-  await show();
-  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(250);
-  vi.stubGlobal('innerHeight', 800);
-  page.container.className = 'chat-view-messages';
-  page.container.getBoundingClientRect = () => new DOMRect(0, 100, 600, 600);
-  const button = find('.message-options');
-  if (button) button.getBoundingClientRect = () => new DOMRect(500, 700 - room - 24, 24, 24);
-  await openMenu();
-  const top = Number.parseInt(find('[role=menu]')?.style.top ?? '', 10);
-  expect(top > 700 - room).toBe(direction === 'down');
-  vi.unstubAllGlobals();
-});
+  [279, 800, 'up'],
+  [280, 800, 'down'],
+  [279, 500, 'down'],
+])(
+  'opens the menu with %i pixels to the end of a list in a window of %i %s',
+  async (room, height, direction) => {
+    await show();
+    vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(250);
+    vi.stubGlobal('innerHeight', height);
+    page.container.className = 'chat-view-messages';
+    page.container.getBoundingClientRect = () => new DOMRect(0, 100, 600, height - 200);
+    const button = find('.message-options');
+    if (button)
+      button.getBoundingClientRect = () => new DOMRect(500, height - 100 - room - 24, 24, 24);
+    await openMenu();
+    const top = Number.parseInt(find('[role=menu]')?.style.top ?? '', 10);
+    expect(top).toBe(direction === 'up' ? 143 : height - 96 - room);
+    vi.unstubAllGlobals();
+  },
+);

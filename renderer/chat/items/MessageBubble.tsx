@@ -8,6 +8,8 @@ export interface MessageBubbleProps {
   /** Of others' messages. */
   timeColor?: string;
   time?: string;
+  /** Says when it was exactly, when the time is pointed at. */
+  day?: string;
   edited?: boolean;
   editedLabel?: string;
   senderName?: ReactNode;
@@ -68,7 +70,7 @@ export function MessageBubble(props: MessageBubbleProps) {
         <div className="message-body">{props.children}</div>
         {(timeLine || status) && (
           <div className="message-footer">
-            {timeLine}
+            <span title={props.day}>{timeLine}</span>
             {status}
           </div>
         )}

@@ -48,13 +48,14 @@ export function OptionsButton({ entries, menuHeight, className }: OptionsButtonP
 
 /**
  * A menu opens upwards where it finds no room below its anchor. Near the end of the list the anchor
- * therefore reaches down to the window's edge, so that the menu doesn't cover the composer.
+ * therefore reaches down to the window's edge, so that the menu doesn't cover the composer. In a small window
+ * there may be no room above either: then the menu stays as near as it can.
  */
 function menuAnchor(button: Element, menuHeight: number): Element {
   const { left, top, width, bottom } = button.getBoundingClientRect();
   const list = button.closest('.chat-view-messages');
   const end = list?.getBoundingClientRect().bottom ?? innerHeight;
-  if (end - bottom >= menuHeight) return button;
+  if (end - bottom >= menuHeight || top < menuHeight) return button;
   const place = new DOMRect(left, top, width, innerHeight - top);
   return Object.assign(document.createElement('span'), { getBoundingClientRect: () => place });
 }

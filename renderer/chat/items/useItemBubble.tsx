@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { isDarkColor, speakerColor } from '../../core/colors';
-import { formatTimeHM } from '../../core/times';
+import { formatDayAndTime, formatTimeHM } from '../../core/times';
 import { useTheme } from '../../core/ui';
 import type { ChatItem } from '../types';
 import type { MessageBubbleProps } from './MessageBubble';
@@ -15,7 +15,10 @@ export function useItemBubble(item: ChatItem) {
     isMine,
     bubbleColor: isMine ? colors.primary : colors.surface,
     timeColor: colors.textSecondary,
-    time: sentAt > 0 ? formatTimeHM(sentAt, i18n.language) : '',
+    ...(sentAt > 0 && {
+      time: formatTimeHM(sentAt, i18n.language),
+      day: formatDayAndTime(sentAt, i18n.language),
+    }),
     edited: item.edited,
     editedLabel: t('call.chat.edited'),
     status: isMine && status && <SendStatusIcon status={status} />,

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
 import { fetchServerFile } from '../../conversations';
 import { logger } from '../../core/log';
-import { FullScreenLayer, IconButton } from '../../core/ui';
+import { FullScreenLayer, IconButton, wheelSteps } from '../../core/ui';
 import { useLoadedFile } from './useLoadedFile';
 import './ImageViewer.css';
 
@@ -37,7 +37,7 @@ export function ImageViewer(props: ImageViewerProps) {
       className="image-viewer"
       onClose={onClose}
       onClick={({ target, currentTarget }) => target === currentTarget && onClose()}
-      onWheel={({ deltaY }) => deltaY !== 0 && changeZoom(deltaY > 0 ? -ZOOM_STEP : ZOOM_STEP)}
+      onWheel={(event) => changeZoom(ZOOM_STEP * wheelSteps(event))}
       onKeyDown={({ key }) => changeZoom(ZOOM_KEYS[key] ?? 0)}
       onPointerMove={({ currentTarget, clientX, clientY }) => {
         // Of a picture larger than the window, the pointer chooses the part that shows.
@@ -77,7 +77,7 @@ function useFullSizePicture({ thumbnail_url, file_url, group_id }: MessageRow) {
   return useLoadedFile(load);
 }
 
-/** In whole steps: a tenth has no exact number. */
+/** Rounded, for a tenth has no exact number. */
 export function steppedZoom(zoom: number, step: number): number {
-  return Math.min(MAX_ZOOM, Math.max(1, Math.round((zoom + step) * 10) / 10));
+  return Math.min(MAX_ZOOM, Math.max(1, Math.round((zoom + step) * 10_000) / 10_000));
 }

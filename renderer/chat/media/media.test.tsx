@@ -86,7 +86,7 @@ it.each([
   expect(pictureSize(dimensions, tile)).toEqual({ width: 116, height: 116 });
 });
 
-it('zooms in whole tenths, from once to four times', () => {
+it('zooms in exact tenths, from once to four times', () => {
   const zooms = [1];
   for (const step of [0.1, 0.1, 0.1, -0.1, -0.1, -0.1, -0.1]) {
     zooms.push(steppedZoom(zooms.at(-1) ?? 1, step));

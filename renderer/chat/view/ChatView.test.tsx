@@ -254,6 +254,33 @@ describe('writing', () => {
     expect(field().value).toBe('');
   });
 
+  it('finds a correction that was begun, as long as the message can be corrected', async () => {
+    const own = [item('m1', { isMine: true }), item('m2', { isMine: true })];
+    const openChat = async (given = own, draftOf = 'ana_bea') => {
+      await page.unmount();
+      page = await render(<Host given={given} draftOf={draftOf} />);
+    };
+    await open();
+    await openChat();
+    await choose('m1', 'Corregir');
+    await write('');
+    await openChat(run(0, 1), 'ana_leo');
+    expect(banner()).toBeUndefined();
+    await openChat();
+    expect([field().value, banner()]).toEqual(['', 'Editando mensajetexto m1']);
+    await write('mejor');
+    await openChat();
+    await enter();
+    expect(edit.mock.calls).toEqual([['m1', 'mejor']]);
+    await openChat();
+    expect(banner()).toBeUndefined();
+
+    await choose('m2', 'Corregir');
+    vi.spyOn(ACTIONS, 'canEdit').mockReturnValue(false);
+    await openChat();
+    expect(banner()).toBeUndefined();
+  });
+
   it('keeps the answered message when no file is chosen', async () => {
     await open();
     await choose('m1', 'Responder');

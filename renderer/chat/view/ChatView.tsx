@@ -1,8 +1,9 @@
 import { Pencil, Reply } from 'lucide-react';
-import { useCallback, useReducer, useState } from 'react';
+import { useCallback, useLayoutEffect, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { quoteEssentials, quoteLine } from '../previews';
 import type { ChatActionResult, ChatItem, ChatViewProps, VoiceNote } from '../types';
+import { forgetDraft, useDraft } from './drafts';
 import { MessageComposer } from './MessageComposer';
 import { MessageList } from './MessageList';
 import { typingText } from './typingText';
@@ -11,24 +12,39 @@ import './ChatView.css';
 
 /** The messages of any chat, and the place to write. Each conversation gets a view of its own. */
 export function ChatView(props: ChatViewProps) {
-  const { adapter, selection, selectionBar } = props;
+  const { adapter, selection, selectionBar, closed, draftOf } = props;
   const { t } = useTranslation();
   const [replyTo, setReplyTo] = useState<ChatItem | null>(null);
-  const [begun, setCorrected] = useState<ChatItem | null>(null);
+  const [correctedId, setCorrectedId] = useDraft(draftOf && `corrected in ${draftOf}`);
   // It may be deleted meanwhile.
-  const corrected = begun && adapter.items.some(({ id }) => id === begun.id) ? begun : null;
+  const corrected = closed ? undefined : adapter.items.find(({ id }) => id === correctedId);
   const [filesBegun, countFiles] = useReducer((count: number) => count + 1, 0);
   const isSelecting = selection?.active ?? false;
   const typing = typingText(adapter.typingNames, t);
 
-  const startReply = useCallback((item: ChatItem) => {
-    setCorrected(null);
-    setReplyTo(item);
-  }, []);
-  const startEdit = useCallback((item: ChatItem) => {
-    setReplyTo(null);
-    setCorrected(item);
-  }, []);
+  const startReply = useCallback(
+    (item: ChatItem) => {
+      setCorrectedId('');
+      setReplyTo(item);
+    },
+    [setCorrectedId],
+  );
+  const startEdit = useCallback(
+    (item: ChatItem) => {
+      setReplyTo(null);
+      setCorrectedId(item.id);
+    },
+    [setCorrectedId],
+  );
+  const endCorrection = (ended: ChatItem) => {
+    setCorrectedId((now) => (now === ended.id ? '' : now));
+    forgetDraft(correctionOf(ended));
+  };
+  // Whoever comes back to it too late could not send it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one that is being written stays.
+  useLayoutEffect(() => {
+    if (corrected && !adapter.canEdit(corrected)) endCorrection(corrected);
+  }, [corrected?.id]);
 
   return (
     <section className="chat-view">
@@ -43,7 +59,7 @@ export function ChatView(props: ChatViewProps) {
       {props.notice}
       <Writer
         {...props}
-        isHidden={isSelecting || corrected !== null}
+        isHidden={isSelecting || corrected !== undefined}
         replyTo={replyTo}
         setReplyTo={setReplyTo}
         onFiles={countFiles}
@@ -51,6 +67,7 @@ export function ChatView(props: ChatViewProps) {
       {corrected && (
         <MessageComposer
           key={corrected.id}
+          draftOf={draftOf && correctionOf(corrected)}
           initialText={corrected.text}
           hidden={isSelecting}
           placeholder={t('chat.editingMessage')}
@@ -61,13 +78,13 @@ export function ChatView(props: ChatViewProps) {
             icon: <Pencil size={14} />,
             title: t('chat.editingMessage'),
             text: corrected.text,
-            onCancel: () => setCorrected(null),
+            onCancel: () => endCorrection(corrected),
           }}
           onSend={async (text) => {
             const isDone =
               text === corrected.text.trim() ||
               (await succeeds(() => adapter.edit(corrected.id, text)));
-            if (isDone) setCorrected((now) => (now === corrected ? null : now));
+            if (isDone) endCorrection(corrected);
             return isDone;
           }}
         />
@@ -120,7 +137,8 @@ function Writer(props: WriterProps) {
             icon: <Reply size={14} />,
             title: (
               <>
-                {t('chat.replyingTo')} <bdi>{replyTo.author.name || t('chat.you')}</bdi>
+                {t('chat.replyingTo')}{' '}
+                <bdi>{(!replyTo.isMine && replyTo.author.name) || t('chat.you')}</bdi>
               </>
             ),
             text: quoteLine(quoteEssentials(replyTo), t),
@@ -161,6 +179,11 @@ function Writer(props: WriterProps) {
       />
     </>
   );
+}
+
+/** What a message is to say instead is found again after a look at another conversation. */
+function correctionOf({ id }: ChatItem): string {
+  return `correction of ${id}`;
 }
 
 async function succeeds(action: () => Promise<ChatActionResult>): Promise<boolean> {

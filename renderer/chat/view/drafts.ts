@@ -5,27 +5,35 @@ import { watchAccount } from '../../store';
 const drafts = new Map<string, string>();
 const composers = new Set<() => void>();
 
-/** The text of a composer. Without a conversation it lives as long as the composer. */
-export function useDraft(conversationId: string | undefined, initialText = '') {
+/**
+ * The text of a composer, or another that was begun in a conversation. Without a name to keep it under, it
+ * lives as long as the composer.
+ */
+export function useDraft(draftOf: string | undefined, initialText = '') {
   const [ownText, setOwnText] = useState(initialText);
   // Also what the last composer of the conversation still changes once its text was sent, or wasn't.
-  const keptText = useSyncExternalStore(watch, () => drafts.get(conversationId ?? '') ?? '');
+  const keptText = useSyncExternalStore(watch, () => drafts.get(draftOf ?? '') ?? initialText);
   // A text that could not be sent may come back when its writer has left the conversation, or Tavio.
   const [isSameAccount] = useState(watchAccount);
 
   const change = useCallback(
     (next: string | ((now: string) => string)) => {
-      if (conversationId === undefined) return setOwnText(next);
+      if (draftOf === undefined) return setOwnText(next);
       if (!isSameAccount()) return;
-      const now = drafts.get(conversationId) ?? '';
+      const now = drafts.get(draftOf) ?? initialText;
       const changed = typeof next === 'string' ? next : next(now);
-      if (changed) drafts.set(conversationId, changed);
-      else drafts.delete(conversationId);
+      if (changed === initialText) drafts.delete(draftOf);
+      else drafts.set(draftOf, changed);
       for (const redraw of composers) redraw();
     },
-    [conversationId, isSameAccount],
+    [draftOf, initialText, isSameAccount],
   );
-  return [conversationId === undefined ? ownText : keptText, change] as const;
+  return [draftOf === undefined ? ownText : keptText, change] as const;
+}
+
+export function forgetDraft(draftOf: string): void {
+  drafts.delete(draftOf);
+  for (const redraw of composers) redraw();
 }
 
 export function forgetDrafts(): void {

@@ -48,13 +48,20 @@ it('lists conversations before the service has named the contacts, and tells whe
   await vi.waitFor(() => expect(named).toHaveBeenCalledOnce());
 });
 
-it('asks the service, once, for the names of people who neither are contacts nor ever wrote', async () => {
-  const stored = { id: 'ana_zoe', user_id: 'zoe', username: unknownName() } as StoredConversation;
-  vi.spyOn(database, 'getConversations').mockResolvedValue([stored]);
+it('asks the service, once, how people call themselves who are no contacts', async () => {
+  const row = (user_id: string, username: string) =>
+    ({ id: `ana_${user_id}`, user_id, username }) as StoredConversation;
+  // Zoe never wrote; the messages of the others told the names of their accounts.
+  const rows = [row('zoe', unknownName()), row('dora', 'dora88'), row('leo', 'leo')];
+  vi.spyOn(database, 'getConversations').mockResolvedValue(rows);
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
   const rename = vi.spyOn(database, 'updateConversationUserInfo').mockResolvedValue();
   const ask = vi.spyOn(contactsService, 'getUsersInfoByIds').mockRejectedValueOnce(new Error());
-  ask.mockResolvedValue([{ id: 'zoe', username: 'zoe_k', displayName: 'Zoe' } as UserInfo]);
+  ask.mockResolvedValue([
+    { id: 'zoe', username: 'zoe_k', displayName: 'Zoe' },
+    { id: 'dora', username: 'dora88', displayName: 'Dora Paz' },
+    { id: 'leo', username: 'leo' },
+  ] as UserInfo[]);
   vi.spyOn(console, 'warn').mockReturnValue();
   const named = vi.fn();
   for (let list = 1; list <= 3; list += 1) {
@@ -62,5 +69,8 @@ it('asks the service, once, for the names of people who neither are contacts nor
     await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(Math.min(list, 2)));
   }
   expect(named).toHaveBeenCalledOnce();
-  expect(rename.mock.calls).toMatchObject([['ana_zoe', { username: 'zoe_k', displayName: 'Zoe' }]]);
+  expect(rename.mock.calls).toMatchObject([
+    ['ana_zoe', { username: 'zoe_k', displayName: 'Zoe' }],
+    ['ana_dora', { username: 'dora88', displayName: 'Dora Paz' }],
+  ]);
 });

@@ -114,9 +114,9 @@ async function getConversations(onLateNames = () => {}): Promise<StoredConversat
   const asked = contactsService.getContacts();
   const contacts = await withinTime(asked, CONTACTS_WAIT_MS).catch(() => {
     asked.then(onLateNames, () => {});
-    return [];
+    return undefined;
   });
-  const known = new Map(contacts.map((contact) => [contact.odooId, contact]));
+  const known = new Map(contacts?.map((contact) => [contact.odooId, contact]));
   const named = await Promise.all(
     rows.map(async (stored) => {
       const { username, displayName } = known.get(stored.user_id) ?? {};
@@ -128,6 +128,9 @@ async function getConversations(onLateNames = () => {}): Promise<StoredConversat
       return { ...row, username };
     }),
   );
-  void nameStrangers(named).then((areNamed) => areNamed && onLateNames());
+  if (contacts) {
+    const strangers = named.filter(({ user_id }) => !known.has(user_id));
+    void nameStrangers(strangers).then((areNamed) => areNamed && onLateNames());
+  }
   return named;
 }

@@ -1,6 +1,6 @@
 import { logger } from '../../core/log';
 import { contactsService } from '../../people';
-import { MessagesDatabase, type StoredConversation, unknownName, watchAccount } from '../../store';
+import { MessagesDatabase, type StoredConversation, watchAccount } from '../../store';
 
 /** The others come with the next list. */
 const ASKED_AT_ONCE = 100;
@@ -30,26 +30,28 @@ export async function refreshConversationUsername(
 }
 
 /**
- * Whoever is neither a contact nor has written yet is known to the service only. Answers whether some
- * have a name now.
+ * How those call themselves who are no contacts only the service knows: their messages bring the name of an
+ * account at most. Answers whether some have another name now.
  */
-export async function nameStrangers(listed: StoredConversation[]): Promise<boolean> {
-  const unknown = unknownName();
-  const nameless = listed
-    .filter(({ id, username }) => username === unknown && !asked.has(id))
+export async function nameStrangers(strangers: StoredConversation[]): Promise<boolean> {
+  const nameless = strangers
+    .filter(({ id, display_name }) => !display_name && !asked.has(id))
     .slice(0, ASKED_AT_ONCE);
   if (nameless.length === 0) return false;
   const isSameAccount = watchAccount();
   for (const { id } of nameless) asked.add(id);
   try {
     const people = await contactsService.getUsersInfoByIds(nameless.map((row) => row.user_id));
+    let areNamed = false;
     for (const { id, username, displayName, avatar, preferredLanguage } of people) {
       const row = nameless.find(({ user_id }) => user_id === id);
       if (!row || !username || !isSameAccount()) continue;
+      if (!displayName && username === row.username) continue;
+      areNamed = true;
       const info = { username, displayName, avatarUrl: avatar, preferredLanguage };
       await MessagesDatabase.getInstance().updateConversationUserInfo(row.id, info);
     }
-    return people.length > 0 && isSameAccount();
+    return areNamed && isSameAccount();
   } catch (error) {
     // The next list asks again.
     for (const { id } of nameless) asked.delete(id);

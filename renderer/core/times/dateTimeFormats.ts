@@ -26,6 +26,11 @@ export function formatTimeHMS(time: number | Date, locale: string): string {
   return formatTime(time, locale, { hour: '2-digit', minute: '2-digit', second: '2-digit' });
 }
 
+/** With the day, for what may be long ago. */
+export function formatDayAndTime(time: number | Date, locale: string): string {
+  return formatTime(time, locale, { dateStyle: 'full', timeStyle: 'short' });
+}
+
 function formatTime(
   time: number | Date,
   locale: string,

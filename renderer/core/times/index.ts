@@ -1,4 +1,9 @@
-export { cachedDateTimeFormat, formatTimeHM, formatTimeHMS } from './dateTimeFormats';
+export {
+  cachedDateTimeFormat,
+  formatDayAndTime,
+  formatTimeHM,
+  formatTimeHMS,
+} from './dateTimeFormats';
 export { formatClock } from './formatClock';
 export { formatLastSeen } from './formatLastSeen';
 export { localTimeZone } from './localTimeZone';

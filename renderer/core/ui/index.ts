@@ -58,3 +58,4 @@ export {
   VoiceGenderPicker,
   type VoiceGenderPickerProps,
 } from './VoiceGenderPicker';
+export { wheelSteps } from './wheelSteps';

@@ -12,7 +12,7 @@ export function renderMeetingReply({ getById }: Pick<ChatAdapter, 'getById'>) {
       <RepliedMessagePreview
         repliedToId={repliedToId}
         loaded={quoted}
-        contactUsername=""
+        contactName=""
         onJump={quoted ? onJump : undefined}
         isMine={isMine}
       />
