@@ -10,6 +10,8 @@ import * as people from '../people';
 import { tellAnotherCallBegins } from '../rooms';
 import { fetchMissingPeople } from '../store';
 
+const ACCEPTED = 'accepted call';
+
 /** Gives the features of the main window what they need of the ones above them. */
 export function handInNeeds(): void {
   fetchMissingPeople.handIn((ids) => people.contactsService.getUsersInfoByIds(ids));
@@ -26,6 +28,12 @@ export function handInNeeds(): void {
   if (hasDesktop()) {
     desktopApi.callWindow.onCallWindowClosed(() => MicrophoneArbiter.terminaLaLlamada());
   }
+  // An accepted call begins before its window is there: nothing listens again in between.
+  callStore.subscribe(({ callState }, before) => {
+    if (callState === before.callState || callState === 'connected') return;
+    if (callState === 'connecting') takeMicrophone(ACCEPTED);
+    else MicrophoneArbiter.terminaLaLlamada(ACCEPTED);
+  });
   onCallHereBegins.handIn((call) => {
     takeMicrophone(call);
     return () => MicrophoneArbiter.terminaLaLlamada(call);
@@ -33,7 +41,7 @@ export function handInNeeds(): void {
 }
 
 /** For a call: no recording, no voice note and no meeting hears it. */
-function takeMicrophone(call?: CallHere): void {
+function takeMicrophone(call?: CallHere | typeof ACCEPTED): void {
   interruptVoiceNote();
   MicrophoneArbiter.llegaUnaLlamada(call);
   tellAnotherCallBegins();

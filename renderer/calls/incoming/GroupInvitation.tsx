@@ -29,7 +29,6 @@ export function GroupInvitation() {
       showErrorNotice(t('groups.incomingCall.noActiveCall'));
       return;
     }
-    endCallsHere();
     const call = {
       groupId,
       groupName,
@@ -41,6 +40,7 @@ export function GroupInvitation() {
     };
     const window = await openGroupCallWindow(call);
     if (window === 'busy') return;
+    endCallsHere();
     // Who still waits for another group stops waiting.
     const before = groupCallStore.getState();
     if (before.groupId) void leaveOrForget(before.groupId);

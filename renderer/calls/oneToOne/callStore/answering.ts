@@ -58,8 +58,8 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
         logger.call.warn('[callStore] La llamada ya se está aceptando');
         return false;
       }
-      endCallsHere();
       set({ callState: 'connecting' });
+      endCallsHere();
       const isSameCall = watchCall(get);
       /** The caller may have given up meanwhile. */
       const isWanted = () => isSameCall() && get().callState === 'connecting';
