@@ -3,7 +3,7 @@ import type { GroupMemberRow } from '../../bridge';
 import { logger } from '../core/log';
 import { asList, avatarAfter, resolveAvatarUrl } from '../core/net';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../core/sockets';
-import { GroupsDB, watchAccount } from '../store';
+import { GroupsDB, ownFirst, watchAccount } from '../store';
 import { withGroup, withGroupCall, withoutGroup, withoutMember } from './groupChanges';
 import { toGroupRow, toMemberRow } from './groupRows';
 import type { ActiveGroupCall, GroupsState } from './groupsStore';
@@ -99,7 +99,7 @@ export function listenToGroups(ownId: string, store: Store): () => void {
       try {
         const group = toGroupRow(event);
         await groupsDB().insertGroup(group);
-        for (const member of asList(event.members)) {
+        for (const member of ownFirst(asList(event.members))) {
           await persist('guardar un miembro de group_created', () =>
             groupsDB().addGroupMember(toMemberRow(member, group.id, group.created_at)),
           );

@@ -10,7 +10,7 @@ import {
   serviceHeaders,
 } from '../core/net';
 import { authService } from '../core/session';
-import { GroupsDB, watchAccount } from '../store';
+import { GroupsDB, ownFirst, watchAccount } from '../store';
 import {
   type AvatarResult,
   deleteGroupAvatar,
@@ -274,10 +274,10 @@ export class GroupsService {
   /** Also of one that was deleted. Of a group whose members aren't stored, nobody knows. */
   async wasLeft(groupId: string): Promise<boolean> {
     try {
-      if (!(await this.getGroup(groupId))) return true;
-      const members = await this.getGroupMembersFromDB(groupId);
-      const myId = this.getCurrentUserId();
-      return members.length > 0 && !members.some(({ user_id }) => user_id === myId);
+      const groups = GroupsDB.getInstance();
+      if (!(await groups.getGroup(groupId))) return true;
+      if (await groups.isMember(groupId, this.getCurrentUserId())) return false;
+      return (await groups.getGroupMemberCount(groupId)) > 0;
     } catch {
       return false;
     }
@@ -313,7 +313,7 @@ async function storeWhole(group: GroupRow, members: GroupMemberRow[]): Promise<v
 }
 
 async function storeMembers(members: GroupMemberRow[]): Promise<void> {
-  for (const member of members) await GroupsDB.getInstance().addGroupMember(member);
+  for (const member of ownFirst(members)) await GroupsDB.getInstance().addGroupMember(member);
 }
 
 async function storeWithoutMembers(group: GroupRow): Promise<void> {

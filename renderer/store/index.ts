@@ -8,3 +8,4 @@ export { MeetingsService } from './meetingsService';
 export { MessagesDatabase, type NewestMessage, type StoredConversation } from './messagesDatabase';
 export { type FetchedPerson, fetchMissingPeople } from './neededPeople';
 export { openAccountDatabase } from './openAccountDatabase';
+export { ownFirst } from './ownFirst';

@@ -1,6 +1,6 @@
 import i18next, { type ParseKeys } from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { GroupMemberRow, GroupRow, MessageRow } from '../../../bridge';
+import type { GroupRow, MessageRow } from '../../../bridge';
 import { USER_DATA_KEY } from '../../core/constants';
 import { i18nReady } from '../../core/language';
 import { messagingSocketService } from '../../core/sockets';
@@ -50,13 +50,12 @@ it.each([
   ['one in a group that is no more', message('m1', { group_id: 'g3' }), 'chat.errors.deleteFailed'],
 ])('deletes %s for everyone, or says why not', async (_name, stored, refusal) => {
   vi.spyOn(database, 'getMessage').mockResolvedValue(stored);
-  const people = [{ user_id: 'bea' }, { user_id: 'ana' }] as GroupMemberRow[];
-  vi.spyOn(GroupsDB.getInstance(), 'getGroup').mockImplementation(async (id) =>
+  const groups = GroupsDB.getInstance();
+  vi.spyOn(groups, 'getGroup').mockImplementation(async (id) =>
     id === 'g3' ? null : ({ id } as GroupRow),
   );
-  vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockImplementation(async (id) =>
-    id === 'g1' ? people : people.slice(0, 1),
-  );
+  vi.spyOn(groups, 'isMember').mockImplementation(async (id) => id === 'g1');
+  vi.spyOn(groups, 'getGroupMemberCount').mockResolvedValue(2);
   const error = refusal?.startsWith('chat.') ? i18next.t(refusal as ParseKeys) : refusal;
   expect(await messagesService.deleteMessageForEveryone('m1')).toEqual(
     refusal ? { success: false, error } : { success: true },

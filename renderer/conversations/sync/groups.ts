@@ -1,6 +1,6 @@
 import type { GroupRow } from '../../../bridge';
 import { logger } from '../../core/log';
-import { GroupsDB } from '../../store';
+import { GroupsDB, ownFirst } from '../../store';
 import { listOf, type SyncGroup, type SyncMember } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
@@ -44,7 +44,7 @@ export async function patchSyncGroup(item: Partial<SyncGroup>, run: SyncRun): Pr
 
 export async function storeSyncGroupMembers(items: SyncMember[], run: SyncRun): Promise<void> {
   const isStored = new Map<string, boolean>();
-  for (const { group_id, user_id, username, role, joined_at, is_removed } of items) {
+  for (const { group_id, user_id, username, role, joined_at, is_removed } of ownFirst(items)) {
     if (!is_removed && !isStored.has(group_id)) {
       const group = await database.getGroup(group_id);
       isStored.set(group_id, group !== null);
