@@ -111,10 +111,12 @@ export function LocalTranslationScreen() {
 /** Of the person's microphone, from 0 to 100. */
 function useLevel(devices: AudioDevices, { inputDeviceId }: LocalPersonConfig): number {
   const { startMonitoring, stopMonitoring, audioLevels } = devices;
+  // One that was pulled out has to be opened anew once it is back.
+  const isThere = devices.inputs.some(({ deviceId }) => deviceId === inputDeviceId);
   useEffect(() => {
-    if (!inputDeviceId) return;
+    if (!inputDeviceId || !isThere) return;
     void startMonitoring(inputDeviceId);
     return () => stopMonitoring(inputDeviceId);
-  }, [inputDeviceId, startMonitoring, stopMonitoring]);
+  }, [inputDeviceId, isThere, startMonitoring, stopMonitoring]);
   return (inputDeviceId && audioLevels[inputDeviceId]?.level) || 0;
 }
