@@ -15,6 +15,9 @@ import { startTavio } from './tavio';
 const TYPED = 'Nos vemos en la Casa Azul';
 const RECEIVED = 'La llave queda bajo la maceta';
 const MEETING = 'Cena en el faro';
+const IN_MEETING = 'Traigo el postre';
+const ofMeeting = { "a meeting's name": MEETING, 'words in a meeting': IN_MEETING };
+const MEETING_LIST = 'kolo_meeting_convos_';
 const PATIENCE = { timeout: 30_000, interval: 200 };
 const PROFILE = { preferred_language: 'es', voice_gender: 'female' };
 
@@ -62,7 +65,13 @@ it('leaves nothing of a person in the clear on the disk, and asks nobody but the
   const contact = { userId: bea.id };
   await service.request('POST', '/api/contacts', { token: ana.token, body: contact });
   const meeting = { title: MEETING, starts_at: Date.now(), ends_at: Date.now() + 3_600_000 };
-  await service.request('POST', '/api/scheduled-meetings', { token: ana.token, body: meeting });
+  const planned = { token: ana.token, body: meeting };
+  const { body } = await service.request('POST', '/api/scheduled-meetings', planned);
+  const anas = service.connect('/messaging', ana.token);
+  const told = next(anas, 'new_message');
+  anas.emit('send_message', textMessage({ meeting_id: body.data.meeting.id }, IN_MEETING));
+  await told;
+  anas.disconnect();
   const socket = service.connect('/messaging', bea.token);
   const sent = next(socket, 'message_sent');
   socket.emit('send_message', textMessage({ receiver_id: ana.id }, RECEIVED));
@@ -91,12 +100,14 @@ it('leaves nothing of a person in the clear on the disk, and asks nobody but the
   const second = await startAtHome();
   const again = await second.page();
   await openChat(again);
+  await again.getByText(IN_MEETING).waitFor();
   const setting = ['@theme_mode', 'dark'] as const;
   await again.evaluate(([key, value]) => localStorage.setItem(key, value), setting);
   // The engine writes its storage a little later.
-  for (const text of [ana.email, MEETING]) {
+  for (const text of [ana.email, MEETING_LIST]) {
     await vi.waitUntil(() => findTraces(home, { text }).length > 0, PATIENCE);
   }
+  expect(findTraces(home, ofMeeting)).toEqual([]);
   await again.getByRole('link', { name: texts.tabs.account }).click();
   await again.getByRole('button', { name: texts.account.sections.logout }).click();
   await again.getByLabel(texts.login.email, { exact: true }).waitFor();
@@ -110,7 +121,7 @@ it('leaves nothing of a person in the clear on the disk, and asks nobody but the
     'the own address': ana.email,
     'a typed text': TYPED,
     'a received text': RECEIVED,
-    "a meeting's name": MEETING,
+    ...ofMeeting,
     'a picture': picture.subarray(100, 200),
   });
   expect(traces).toEqual([]);

@@ -9,7 +9,7 @@ import { getCurrentVersion } from './schemaVersion';
 import type { Connection } from './store';
 import { createOldDatabase, messageRow, noKeyStore } from './testing';
 
-const NEWEST = 23;
+const NEWEST = 24;
 
 /** Each column as the engine lists it: name, type, "!" for NOT NULL, default, place in the key. */
 const SCHEMA: Record<string, string> = {
@@ -59,6 +59,7 @@ const SCHEMA: Record<string, string> = {
     'with_acta INTEGER ! =0, acta_email TEXT, job_id INTEGER, job_opened_at INTEGER, ' +
     'uploaded_up_to INTEGER, failure_reason TEXT, created_at INTEGER !, updated_at INTEGER !, ' +
     'note TEXT',
+  meeting_chats: 'id TEXT #1, title TEXT, last_message TEXT',
   unconfirmed: 'event TEXT ! #1, about TEXT ! #2, payload TEXT !',
 };
 
@@ -246,10 +247,10 @@ describe('the schema', () => {
   });
 
   it('leaves the database of a newer application alone', () => {
-    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 24'));
+    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 25'));
     const before = readFileSync(path);
     expect(() => manager.abrirPara('ana')).toThrow(
-      '⚠️ Versión de BD (24) es mayor que versión de la app (23).',
+      '⚠️ Versión de BD (25) es mayor que versión de la app (24).',
     );
     expect(readFileSync(path).equals(before)).toBe(true);
   });

@@ -20,7 +20,7 @@ export function forgetConversations(): void {
   linkPreviewService.clearCache();
 }
 
-/** The chats of meetings are the only ones outside the encrypted database. Who comes back gets them anew. */
+/** The list of meeting chats lies outside the encrypted database. Who comes back gets it anew. */
 export function forgetMeetingChats(userId: string | null): void {
   if (!userId) return;
   // What is still on its way would write them down again.

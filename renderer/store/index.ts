@@ -3,6 +3,12 @@ export { closeAccountDatabase } from './closeAccountDatabase';
 export { directConversationId, isGroupConversationId } from './conversationIds';
 export { conversationPreviewText, unknownName } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';
+export {
+  keepMeetingChatWords,
+  type MeetingChatWords,
+  readMeetingChatWords,
+  storeMeetingChatWords,
+} from './meetingChatWords';
 export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';
 export { MessagesDatabase, type NewestMessage, type StoredConversation } from './messagesDatabase';

@@ -2,8 +2,11 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { MessageRow } from '../../bridge';
 import { messageRow } from '../../main/store/testing';
-import { readMeetingConversations, syncKeyNames, syncService } from '../../renderer/conversations';
-import { applyMeetingChatMessage } from '../../renderer/conversations/meetingChats';
+import { syncKeyNames, syncService } from '../../renderer/conversations';
+import {
+  applyMeetingChatMessage,
+  meetingChatListRows,
+} from '../../renderer/conversations/meetingChats';
 import { fakeService, signInAs } from '../../renderer/core/testing';
 import { GroupsDB, MessagesDatabase } from '../../renderer/store';
 import { openStore, type TestStore } from '../store/openStore';
@@ -182,8 +185,8 @@ describe('changes', () => {
       meetings: { updated: [{ ...meeting, ...told, title: 'Equipo rojo' }] },
     });
     expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 0 });
-    expect(readMeetingConversations('ana')).toMatchObject([
-      { title: 'Equipo rojo', lastMessagePreview: 'Adiós', unreadCount: 2 },
+    expect(await meetingChatListRows('ana')).toMatchObject([
+      { username: 'Equipo rojo', last_message: 'Adiós', unread_count: 2 },
     ]);
 
     // An hour later the service no longer knows that message: somebody deleted it.
@@ -191,7 +194,7 @@ describe('changes', () => {
       server_time: now + 3_600_000,
       meetings: { updated: [{ ...meeting, ...told }] },
     });
-    expect(readMeetingConversations('ana')).toMatchObject([{ lastMessagePreview: 'Hola' }]);
+    expect(await meetingChatListRows('ana')).toMatchObject([{ last_message: 'Hola' }]);
   });
 
   it('mark, correct and delete, also what has not come yet', async () => {

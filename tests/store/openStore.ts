@@ -21,6 +21,7 @@ const TABLES = [
   'meetings',
   'meeting_participants',
   'meeting_recordings',
+  'meeting_chats',
 ];
 
 export type TestStore = ReturnType<typeof openStore>;

@@ -21,6 +21,7 @@ import { unconfirmed } from './20-unconfirmed';
 import { timesFromTheFuture } from './21-times-from-the-future';
 import { messageLookups } from './22-message-lookups';
 import { downloadingIndex } from './23-downloading-index';
+import { meetingChats } from './24-meeting-chats';
 import type { Migration } from './migration';
 
 /** In order; the place in the list is the version that a migration leads to. */
@@ -48,4 +49,5 @@ export const migrations: readonly Migration[] = [
   timesFromTheFuture,
   messageLookups,
   downloadingIndex,
+  meetingChats,
 ];

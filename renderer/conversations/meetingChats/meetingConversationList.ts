@@ -1,23 +1,30 @@
 import type { MeetingRecord, MeetingRole, MeetingStatus } from '../../core/meetings';
 import { storage } from '../../core/storage';
+import {
+  keepMeetingChatWords,
+  type MeetingChatWords,
+  readMeetingChatWords,
+  storeMeetingChatWords,
+} from '../../store';
 import type { ConversationSummary } from '../messagesStore';
 
 const KEY_START = 'kolo_meeting_convos_';
 
-/** The chat of a meeting, as the conversation list shows it. Its messages are not kept here. */
-export interface MeetingConversationEntry {
+/**
+ * The chat of a meeting, as the conversation list shows it. Its messages are not kept here, and its words
+ * are only given to be stored.
+ */
+export interface MeetingConversationEntry extends MeetingChatWords {
   /** The meeting's id. */
   id: string;
   /** "meeting_" and the meeting's id, unless the service says otherwise. */
   conversationId: string;
-  title: string;
   status: MeetingStatus;
   myRole: MeetingRole;
   /** In milliseconds, like all times here; 0 when unknown. */
   startsAt: number;
   endsAt: number;
   lastMessageId: string | null;
-  lastMessagePreview: string | null;
   lastMessageTime: number | null;
   lastMessageSenderId: string | null;
   /** Of others, not read yet. */
@@ -40,7 +47,8 @@ type UserId = string | null | undefined;
 
 /**
  * The list lies in the page's storage, a key for each account, where all windows find it. Each
- * operation reads it, changes it and writes it whole, without a wait in between.
+ * operation reads it, changes it and writes it whole, without a wait in between. That storage is not
+ * encrypted, so the words go into the account's database.
  */
 export function readMeetingConversations(userId: UserId): MeetingConversationEntry[] {
   const entries = userId && storage.getObject<unknown>(KEY_START + userId);
@@ -48,7 +56,16 @@ export function readMeetingConversations(userId: UserId): MeetingConversationEnt
 }
 
 function writeMeetingConversations(userId: UserId, entries: MeetingConversationEntry[]): void {
-  if (userId) storage.setObject(KEY_START + userId, entries);
+  if (!userId) return;
+  const withWords = entries.filter(hasWords);
+  // Before the other windows learn of the change, and look for them.
+  if (withWords.length > 0) void storeMeetingChatWords(withWords);
+  const wordless = entries.map(({ title: _, lastMessagePreview: __, ...entry }) => entry);
+  storage.setObject(KEY_START + userId, wordless);
+}
+
+function hasWords({ title, lastMessagePreview }: MeetingConversationEntry): boolean {
+  return title !== undefined || lastMessagePreview !== undefined;
 }
 
 export function isMeetingConversationsKey(key: string | null): boolean {
@@ -60,6 +77,7 @@ export function replaceMeetingConversations(
   userId: UserId,
   entries: MeetingConversationEntry[],
 ): void {
+  void keepMeetingChatWords(entries.map(({ id }) => id));
   writeMeetingConversations(userId, entries);
 }
 
@@ -79,7 +97,7 @@ export function mergeMeetingConversations(
 export function removeMeetingConversations(userId: UserId, meetingIds: string[]): void {
   const entries = readMeetingConversations(userId);
   const kept = entries.filter(({ id }) => !meetingIds.includes(id));
-  if (kept.length < entries.length) writeMeetingConversations(userId, kept);
+  if (kept.length < entries.length) replaceMeetingConversations(userId, kept);
 }
 
 /** For a meeting that the person has just created. */
@@ -98,13 +116,11 @@ function emptyEntry(id: string): MeetingConversationEntry {
   return {
     id,
     conversationId: `meeting_${id}`,
-    title: '',
     status: 'scheduled',
     myRole: 'attendee',
     startsAt: 0,
     endsAt: 0,
     lastMessageId: null,
-    lastMessagePreview: null,
     lastMessageTime: null,
     lastMessageSenderId: null,
     unreadCount: 0,
@@ -113,7 +129,7 @@ function emptyEntry(id: string): MeetingConversationEntry {
   };
 }
 
-/** Leaves only which chats the person took off the list, and no word of any. */
+/** Leaves only which chats the person took off the list. */
 export function forgetMeetingConversations(userId: UserId): void {
   const hidden = readMeetingConversations(userId).filter(({ deletedUpTo }) => deletedUpTo != null);
   writeMeetingConversations(
@@ -170,14 +186,19 @@ export function applyLatestMeetingMessages(userId: UserId, messages: MeetingMess
   return changes.includes(true);
 }
 
-export function meetingChatListRows(userId: UserId): ConversationSummary[] {
-  return readMeetingConversations(userId)
+export async function meetingChatListRows(userId: UserId): Promise<ConversationSummary[]> {
+  const words = await readMeetingChatWords();
+  const entries = readMeetingConversations(userId);
+  // Those of an earlier version still hold their words.
+  if (entries.some(hasWords)) writeMeetingConversations(userId, entries);
+  return entries
+    .map((entry) => ({ ...words.get(entry.id), ...entry }))
     .filter(isMeetingConversationVisible)
     .map((entry) => ({
       id: entry.conversationId,
       user_id: entry.id,
-      username: entry.title,
-      last_message: entry.lastMessagePreview,
+      username: entry.title ?? '',
+      last_message: entry.lastMessagePreview || null,
       last_message_time: entry.lastMessageTime ?? entry.updatedAt,
       unread_count: entry.unreadCount,
       last_message_is_local: 0,

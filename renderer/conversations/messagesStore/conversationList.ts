@@ -51,14 +51,15 @@ export function createConversationList(set: SetState, get: GetState): ListAction
     try {
       await get().init();
       begin();
-      const [direct, groups] = await Promise.all([
+      const lists = await Promise.all([
         messagesService.getConversations(() => {
           if (isSameAccount()) void get().loadConversations();
         }),
         getGroupConversations(myId),
+        meetingChatListRows(myId),
       ]);
       if (!isSameAccount()) return;
-      const conversations = mergeConversationLists(direct, groups, meetingChatListRows(myId));
+      const conversations = mergeConversationLists(...lists);
       logger.messaging.log('📊 [MessagesStore] Total:', conversations.length, 'conversaciones');
       set({
         conversations,

@@ -215,7 +215,7 @@ export class SyncService {
     const key = MEETINGS_LISTED_KEY + run.userId;
     if (storage.getItem(key)) return;
     try {
-      if (readMeetingConversations(run.userId).every(({ title }) => !title)) {
+      if (readMeetingConversations(run.userId).every(({ deletedUpTo }) => deletedUpTo != null)) {
         const answer = await this.ask(run, FULL_SYNC, ['meetings']);
         if (answer.has_more) {
           logger.messaging.warn(

@@ -300,7 +300,7 @@ describe('signing out', () => {
     expect(purge).toHaveBeenCalledTimes(3);
     expect(purged).not.toContain(USER_DATA_KEY);
     await vi.advanceTimersByTimeAsync(300);
-    expect(around.stored).toEqual(new Map([['tavio.rastro.purgado.v1', true]]));
+    expect(around.stored).toEqual(new Map([['tavio.rastro.purgado.v2', true]]));
     expect(localStorage.getItem(USER_DATA_KEY)).toBeNull();
   });
 

@@ -1,11 +1,11 @@
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
 
-const PURGED_KEY = 'tavio.rastro.purgado.v1';
+const PURGED_KEY = 'tavio.rastro.purgado.v2';
 
 /**
- * Earlier versions kept the session token in the local storage. The files are made anew for it once on
- * each installation.
+ * Earlier versions kept the session token in the local storage, and the words of meeting chats. The
+ * files are made anew for it once on each installation.
  */
 export async function purgeLegacyStoreOnce(): Promise<void> {
   if (!hasDesktop()) return;

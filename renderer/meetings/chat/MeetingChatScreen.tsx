@@ -1,9 +1,8 @@
 import { ArrowLeft } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate, useParams } from 'react-router';
 import { type ChatItem, ChatView, ForwardModal, TranslateToModal } from '../../chat';
-import { readMeetingConversations } from '../../conversations';
 import { AuthStore } from '../../core/session';
 import { IconButton } from '../../core/ui';
 import {
@@ -13,6 +12,7 @@ import {
   UploadingNotice,
   useOpenMeetingChat,
 } from '../../rooms';
+import { readMeetingChatWords } from '../../store';
 import { forwardMeetingText } from './forwardMeetingText';
 import { MeetingMessageInfoModal } from './MeetingMessageInfoModal';
 import { sendMeetingFiles } from './sendMeetingFiles';
@@ -36,7 +36,7 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
   const [forwarded, setForwarded] = useState<ChatItem | null>(null);
   const [explained, setExplained] = useState<ChatItem | null>(null);
   const renderReplyPreview = useMemo(() => renderMeetingReply({ getById }), [getById]);
-  const entry = readMeetingConversations(myId).find(({ id }) => id === meetingId);
+  const title = useTitle(meetingId);
 
   return (
     <div className="meeting-chat">
@@ -44,7 +44,7 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
         <IconButton label={t('common.back')} onClick={() => navigate('/')}>
           <ArrowLeft size={18} />
         </IconButton>
-        <h1 dir="auto">{entry?.title || t('meetings.archive.conversation')}</h1>
+        <h1 dir="auto">{title ?? t('meetings.archive.conversation')}</h1>
       </header>
       <ChatView
         adapter={adapter}
@@ -98,4 +98,16 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
       />
     </div>
   );
+}
+
+/** Null when the meeting has none; empty until that is known. */
+function useTitle(meetingId: string): string | null {
+  const [title, setTitle] = useState<string | null>('');
+  useEffect(() => {
+    readMeetingChatWords().then(
+      (words) => setTitle(words.get(meetingId)?.title || null),
+      () => setTitle(null),
+    );
+  }, [meetingId]);
+  return title;
 }

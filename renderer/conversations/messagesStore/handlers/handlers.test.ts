@@ -156,9 +156,7 @@ it('keeps only the newest message of a meeting’s chat, and acknowledges it whe
   await hear('pending_messages', { messages: [{ ...ofMeeting, id: 'm2', text: 'Hola' }] });
   expect(messagingSocketService.sendMessageDelivered).toHaveBeenCalledOnce();
   expect(messagesService.receiveMessage).not.toHaveBeenCalled();
-  expect(readMeetingConversations('ana')).toMatchObject([
-    { lastMessageId: 'm2', lastMessagePreview: 'Hola', unreadCount: 2 },
-  ]);
+  expect(readMeetingConversations('ana')).toMatchObject([{ lastMessageId: 'm2', unreadCount: 2 }]);
 });
 
 it('has a meeting fetched that the list lacks, unless a synchronisation could not bring it', async () => {
