@@ -95,4 +95,9 @@ it('tells nobody about the invitation in its address', async () => {
   expect(told.filter((words) => words.includes('secret'))).toEqual([
     expect.stringContaining(`${link}?t=secret&lang=fr `),
   ]);
+
+  await page.reload();
+  await page.getByRole('button', { name: texts.open.browser }).click();
+  await page.getByLabel(texts.yourName).waitFor();
+  expect(await page.getByLabel(meetings.share.passcode).count()).toBe(0);
 });

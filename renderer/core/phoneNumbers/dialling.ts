@@ -28,10 +28,14 @@ export const dialPadKeys: readonly (readonly [key: string, letters: string])[] =
   ['#', ''],
 ];
 
-/** Whoever copies a number from a text may copy the invisible marks, too, that keep it in its order. */
+/** Of Arabic, Persian and wide writing; the last four bits of each are its value. */
+const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g;
+
+/** People write numbers in brackets, behind "tel:", and copy invisible marks along with them. */
 export function cleanDialInput(text: string): string {
-  const digits = text.replace(/\D/g, '').slice(0, MAX_DIAL_DIGITS);
-  return (/^[\s\p{Cf}]*\+/u.test(text) ? '+' : '') + digits;
+  const written = text.replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 15));
+  const digits = written.replace(/\D/g, '').slice(0, MAX_DIAL_DIGITS);
+  return (/^\D*[+\uff0b]/.test(written) ? '+' : '') + digits;
 }
 
 /** Keys that no telephone number holds change nothing. */
@@ -54,15 +58,21 @@ export function caretForDialCount(text: string, count: number): number {
   return caret;
 }
 
-/** The whole international number that somebody means who dials this in a country. */
-export function toE164(country: string, dialed: string): string | null {
-  const cleaned = cleanDialInput(dialed);
+/** The whole international number that somebody means who writes this in a country. */
+export function toE164(country: string, written: string): string | null {
+  // An extension would become a part of the number.
+  if (/\d.*\p{L}/su.test(written)) return null;
+  const cleaned = cleanDialInput(written);
   const international = toInternational(cleaned);
-  const code = callingCodeOf(country);
-  const national = code && cleaned ? `+${code}${stripTrunkPrefix(country, cleaned)}` : '';
-  const number = international ?? national;
+  const { country: meant, national } = international
+    ? (splitE164(international, country) ?? { country: '', national: '' })
+    : { country, national: cleaned };
+  const number = `+${callingCodeOf(meant)}${stripTrunkPrefix(meant, national)}`;
   return isE164(number) ? number : null;
 }
+
+/** Where no country is chosen: a number that tells its own. */
+export const normalizeE164 = (written: string): string | null => toE164('', written);
 
 /**
  * What a dial field holds after an edit of its shown text. The code of an international number moves

@@ -7,6 +7,7 @@ export {
   dialCountBefore,
   dialPadKeys,
   normalizeDialInput,
+  normalizeE164,
   toE164,
 } from './dialling';
 export { flagEmoji } from './flagEmoji';
@@ -16,7 +17,6 @@ export {
   formatPhoneNumber,
   groupDigits,
   isE164,
-  normalizeE164,
   phoneNumberInText,
   splitE164,
 } from './numbers';

@@ -9,12 +9,6 @@ export function isE164(text: string): boolean {
   return E164.test(text);
 }
 
-/** What a person typed with its international prefix; null when it is no whole number. */
-export function normalizeE164(text: string): string | null {
-  const number = text.replace(/[\s\p{Cf}().-]/gu, '').replace(/^00/, '+');
-  return isE164(number) ? number : null;
-}
-
 export function callingCodeOf(country: string): string | null {
   return countryCallingCodes[country] ?? null;
 }

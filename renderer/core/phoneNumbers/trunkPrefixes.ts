@@ -7,8 +7,10 @@ interface TrunkPrefix {
   length?: number;
 }
 
+/** Here a 0 in front is the number's own. */
+const WITHOUT_PREFIX = ['IT', 'SM', 'VA', 'CI', 'CG', 'GA', 'BJ', 'BF', 'NE'];
 const TRUNK_PREFIXES: Readonly<Record<string, readonly TrunkPrefix[]>> = {
-  ...Object.fromEntries(['IT', 'SM', 'VA', 'CI', 'CG', 'GA', 'BJ'].map((country) => [country, []])),
+  ...Object.fromEntries(WITHOUT_PREFIX.map((country) => [country, []])),
   RU: [{ prefix: '8', length: 11 }],
   KZ: [{ prefix: '8', length: 11 }],
   BY: [{ prefix: '80', length: 11 }],

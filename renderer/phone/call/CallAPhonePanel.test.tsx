@@ -2,6 +2,7 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import es from '../../../locales/es.json';
 import { AuthStore } from '../../core/session';
+import { messagingSocketService } from '../../core/sockets';
 import { openScreen, signInAs } from '../../core/testing';
 import type { PhoneErrorCode, PhoneNumbersApi } from '../api';
 import { PhoneNumbersApiContext } from '../api';
@@ -126,6 +127,68 @@ it('opens once the person has shown that a telephone is theirs, also when an ans
   await press(verify.confirm);
   expect(api.confirmCallerId.mock.calls).toEqual([['+34600111222', '123456']]);
   await reads(verify.offerDone);
+  await unmount();
+});
+
+it('lets the person dial as soon as the service can be asked, unless they write elsewhere', async () => {
+  api.getCallSetup.mockResolvedValueOnce(fail('unavailable') as never);
+  const { press, reads, find, container, unmount } = await open();
+  await reads(errors.unavailable);
+  expect(document.activeElement).toBe(document.body);
+  await press(es.phoneNumbers.retry);
+  await reads(verify.offerDone);
+  expect(document.activeElement).toBe(find(call.to));
+  await unmount();
+
+  api.getCallSetup.mockResolvedValueOnce(fail('unavailable') as never);
+  const on = vi.spyOn(messagingSocketService, 'on');
+  const again = await open();
+  await again.reads(errors.unavailable);
+  const search = container.ownerDocument.body.appendChild(document.createElement('input'));
+  search.focus();
+  await act(async () => on.mock.calls.find(([event]) => event === 'connect')?.[1]({} as never));
+  await again.reads(verify.offerDone);
+  expect(document.activeElement).toBe(search);
+  search.remove();
+  await again.unmount();
+});
+
+it('says that a call was refused because of the number that is not verified', async () => {
+  api.startPhoneCall.mockResolvedValue(fail('caller_id_not_verified'));
+  const { dial, press, reads, find, unmount } = await open();
+  await reads(verify.offerDone);
+  await dial('+33639980001');
+  await vi.waitFor(() => expect(find(call.call).disabled).toBe(false));
+  await press(call.call);
+  await reads(errors.caller_id_not_verified);
+  await unmount();
+});
+
+it('leads back from another number to the verified one, and sends no code for a corrected one', async () => {
+  const verified = { phone: '+34600111222', state: 'verified', channel: 'sms' };
+  api.getCallerId.mockResolvedValue(ok({ countries: ['ES'], number: verified }) as never);
+  const pending = { phone: '+34600333444', state: 'pending', channel: 'sms' };
+  let answer = () => {};
+  api.sendCallerIdCode.mockReturnValue(
+    new Promise((resolve) => {
+      answer = () => resolve(ok({ countries: ['ES'], number: pending }) as never);
+    }),
+  );
+  const { press, type, reads, text, unmount } = await open();
+  await reads(verify.offerDone);
+  await press(verify.change);
+  await reads('600 111 222'.replaceAll(' ', '\u00a0'));
+  await press(verify.change);
+  await type(verify.myPhone, '600 333 444');
+  await press(verify.sendCode);
+  await type(verify.myPhone, '600 333 445');
+  await act(async () => answer());
+  expect(text()).not.toContain(verify.sentBySms);
+  await type(verify.myPhone, '600 333 444');
+  await press(verify.sendCode);
+  await reads(verify.sentBySms);
+  await press(es.phoneNumbers.back);
+  await reads('600 111 222'.replaceAll(' ', '\u00a0'));
   await unmount();
 });
 

@@ -33,7 +33,19 @@ export function CallAPhonePanel({ onBusyChange, onGetANumber }: CallAPhonePanelP
         <CallSetupChecklist setup={setup} onConfirmPhone={verify} onGetANumber={onGetANumber} />
       )}
       {setup && !isOpen && setup.steps.length === 0 && <PhoneCallUnavailable unavailable />}
-      {failure !== 'not_found' && <PhoneErrorText code={failure} />}
+      {failure && failure !== 'not_found' && (
+        <div className="call-setup-failure">
+          <PhoneErrorText code={failure} />
+          <Button
+            variant="outline"
+            size="sm"
+            isLoading={panel.isLoading}
+            onClick={panel.refreshNow}
+          >
+            {t('phoneNumbers.retry')}
+          </Button>
+        </div>
+      )}
       {isOpen && !isBusy && !isVerifying && codeStep && (
         <CallerIdOffer isDone={codeStep.state === 'done'} onVerify={verify} />
       )}
@@ -47,22 +59,20 @@ export function CallAPhonePanel({ onBusyChange, onGetANumber }: CallAPhonePanelP
           onCancel={() => setIsVerifying(false)}
         />
       )}
-      <div className="call-card-place">
-        <div
-          className={classNames('call-card', isBusy && 'stage')}
-          inert={!isOpen}
-          aria-hidden={!isOpen || undefined}
-        >
-          {isBusy ? (
-            <PhoneCallView panel={panel} />
-          ) : (
-            <DialCard panel={panel} onGetANumber={onGetANumber} />
-          )}
-        </div>
-        {!isOpen && (
-          <p className="call-card-lock" role="status">
-            {t(`phoneNumbers.setup.${setup || failure ? 'dialerLocked' : 'checking'}`)}
-          </p>
+      {!isOpen && (
+        <p className="call-card-lock" role="status">
+          {t(`phoneNumbers.setup.${setup || failure ? 'dialerLocked' : 'checking'}`)}
+        </p>
+      )}
+      <div
+        className={classNames('call-card', isBusy && 'stage')}
+        inert={!isOpen}
+        aria-hidden={!isOpen || undefined}
+      >
+        {isBusy ? (
+          <PhoneCallView panel={panel} />
+        ) : (
+          <DialCard panel={panel} isVerifying={isVerifying} onGetANumber={onGetANumber} />
         )}
       </div>
     </div>
@@ -71,12 +81,15 @@ export function CallAPhonePanel({ onBusyChange, onGetANumber }: CallAPhonePanelP
 
 interface DialCardProps {
   panel: CallPanel;
+  /** The form for it says itself that the person's number is to be verified. */
+  isVerifying: boolean;
   onGetANumber?: () => void;
 }
 
-function DialCard({ panel, onGetANumber }: DialCardProps) {
+function DialCard({ panel, isVerifying, onGetANumber }: DialCardProps) {
   const { t } = useTranslation();
   const { problem, check, destination, isOpen } = panel;
+  const isTold = isVerifying && problem === 'caller_id_not_verified';
   return (
     <>
       <Dialler
@@ -107,7 +120,7 @@ function DialCard({ panel, onGetANumber }: DialCardProps) {
           <Phone size={24} />
         </AnswerButton>
         {panel.isSameLanguage && <p role="status">{t('phoneNumbers.call.sameLanguage')}</p>}
-        {problem !== 'caller_id_not_verified' && <PhoneErrorText code={problem} />}
+        {!isTold && <PhoneErrorText code={problem} />}
       </div>
     </>
   );

@@ -1,5 +1,5 @@
 import { Delete } from 'lucide-react';
-import { type ChangeEvent, useRef } from 'react';
+import { type ChangeEvent, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   appendDialKey,
@@ -32,6 +32,12 @@ export function Dialler(props: DiallerProps) {
   const { country, dialed, onCountry, onDialed, onSubmit, disabled, invalid } = props;
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);
+
+  // Who comes here wants to dial, but may be writing elsewhere by the time that it is possible.
+  useEffect(() => {
+    const isWriting = document.activeElement?.matches('input, textarea, select');
+    if (!disabled && !isWriting) field.current?.focus();
+  }, [disabled]);
 
   const take = (after: { dialed: string; country: string }) => {
     if (after.country !== country) onCountry(after.country);
@@ -66,8 +72,6 @@ export function Dialler(props: DiallerProps) {
         <CountryPicker country={country} onChange={onCountry} disabled={disabled} />
         <input
           ref={field}
-          // biome-ignore lint/a11y/noAutofocus: who comes here wants to dial.
-          autoFocus
           type="tel"
           dir="ltr"
           autoComplete="off"

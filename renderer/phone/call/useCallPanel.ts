@@ -33,7 +33,7 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
   const api = usePhoneNumbersApi();
   const { call, hangUp, ...session } = usePhoneCall(api);
   const isBusy = session.state !== 'idle';
-  const { setup, failure, reload } = useCallSetup(api);
+  const { setup, failure, isLoading, reload } = useCallSetup(api);
   const isOpen = isBusy || setup?.canCallPhones === true;
 
   const [country, setCountry] = useState(() => defaultCountryFromLocale(navigator.language));
@@ -118,6 +118,7 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
     ...session,
     setup,
     failure,
+    isLoading,
     isBusy,
     isOpen,
     isInvalid,

@@ -1,10 +1,12 @@
 import { useCallback, useEffect, useState } from 'react';
+import { addListeners, messagingSocketService } from '../../core/sockets';
 import { latestOnly, type PhoneCallSetup, type PhoneErrorCode, type PhoneNumbersApi } from '../api';
 
 export interface CallSetupState {
   /** The last one that came, also when a newer question failed. */
   setup: PhoneCallSetup | null;
   failure: PhoneErrorCode | null;
+  isLoading: boolean;
   reload: () => void;
 }
 
@@ -12,17 +14,24 @@ export interface CallSetupState {
 export function useCallSetup(api: PhoneNumbersApi): CallSetupState {
   const [setup, setSetup] = useState<PhoneCallSetup | null>(null);
   const [failure, setFailure] = useState<PhoneErrorCode | null>(null);
+  const [isLoading, setIsLoading] = useState(true);
   const [newest] = useState(latestOnly);
   const reload = useCallback(async () => {
+    setIsLoading(true);
     const answer = await newest.run(api.getCallSetup);
     if (!answer.current) return;
+    setIsLoading(false);
     const { value } = answer;
     if (value.ok) setSetup(value.data);
     setFailure(value.ok ? null : value.error);
   }, [api, newest]);
   useEffect(() => {
     void reload();
-    return newest.cancel;
+    const stopListening = addListeners(messagingSocketService, { connect: reload });
+    return () => {
+      stopListening();
+      newest.cancel();
+    };
   }, [reload, newest]);
-  return { setup, failure, reload };
+  return { setup, failure, isLoading, reload };
 }

@@ -136,10 +136,12 @@ function NumberStep({ form, onBack }: { form: CallerIdForm; onBack?: () => void 
 
 function CodeStep({ form }: { form: CallerIdForm }) {
   const { t } = useTranslation();
-  const isCall = form.asked?.channel === 'call';
+  const channel = form.asked?.channel;
   return (
     <Step number={2} title={t('phoneNumbers.verify.code')} onSubmit={form.confirm}>
-      <p>{t(`phoneNumbers.verify.${isCall ? 'sentByCall' : 'sentBySms'}`)}</p>
+      {channel && (
+        <p>{t(`phoneNumbers.verify.${channel === 'call' ? 'sentByCall' : 'sentBySms'}`)}</p>
+      )}
       <div className="caller-id-actions">
         <Input
           autoFocus

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
+import { useLatest } from '../../rooms';
 import {
   type CallerIdStatus,
   type CodeChannel,
@@ -12,7 +13,8 @@ import {
 /** A number to which a code is on its way. */
 interface AskedNumber {
   phone: string;
-  channel: CodeChannel;
+  /** Null when nobody said how. */
+  channel: CodeChannel | null;
 }
 
 /** Shows that a telephone is the person's own, with a code that only it receives. */
@@ -56,6 +58,10 @@ export function useCallerId(onChanged: () => void) {
     return answer.value;
   };
 
+  /** Null for a text that is none. */
+  const number = toE164(country, phone);
+  const latestNumber = useLatest(number);
+
   const forgetAsked = () => {
     setAsked(null);
     setIsBadPhone(false);
@@ -87,17 +93,18 @@ export function useCallerId(onChanged: () => void) {
     },
 
     async send(): Promise<void> {
-      const number = toE164(country, phone);
       setIsBadPhone(number === null);
       if (!number) return;
       const answer = await run(() => api.sendCallerIdCode(number, channel));
-      // The answer to the first request got lost: its code is on its way all the same.
-      const isOnItsWay = !answer?.ok && answer?.error === 'code_sent_moments_ago';
-      if (isOnItsWay) setAsked((now) => now ?? { phone: number, channel });
-      if (!answer?.ok) return;
-      setStatus(answer.data);
-      setAsked({ phone: number, channel: answer.data.number?.channel ?? channel });
-      setCode('');
+      // The code went to another number than the one that stands there by now.
+      if (!answer || latestNumber.current !== number) return;
+      if (answer.ok) {
+        setAsked({ phone: number, channel: answer.data.number?.channel ?? channel });
+        setCode('');
+      } else if (answer.error === 'code_sent_moments_ago') {
+        // Perhaps by the request before, whose answer got lost.
+        setAsked((now) => now ?? { phone: number, channel: null });
+      }
     },
 
     async confirm(): Promise<void> {

@@ -10,7 +10,9 @@ import {
   type PhoneNumber,
   PhoneNumbersApi,
   PhoneNumbersApiContext,
+  parsePhoneNumber,
 } from '../../api';
+import { seenNumbers } from '../seenNumbers';
 import { GetANumberWizard } from './GetANumberWizard';
 import { orderKeys } from './orderKeys';
 
@@ -38,7 +40,8 @@ const api = {
   async orderNumber({ idempotencyKey, number }: NumberOrder) {
     const take = (): OrderAnswer => {
       given.set(idempotencyKey, number);
-      return { ok: true, data: null };
+      const id = [...given.keys()].indexOf(idempotencyKey) + 1;
+      return { ok: true, data: parsePhoneNumber({ id, status: 'ordering' }) };
     };
     const way = line.shift();
     return way ? way(take) : take();
@@ -58,6 +61,7 @@ beforeEach(async () => {
   given = new Map();
   line = [];
   orderKeys.reset();
+  seenNumbers.clear();
   await open();
 });
 
@@ -155,6 +159,17 @@ it('gives who left during the order that number when they order the same again',
   await screen.press(get.confirm);
   await screen.reads(get.doneTitle);
   expect(given.size).toBe(1);
+});
+
+it('orders another number for who has seen the one of which they were never told', async () => {
+  line = [(take) => take() && NO_ANSWER];
+  await screen.press(get.confirm);
+  await screen.unmount();
+  seenNumbers.add(1);
+  await open();
+  await screen.press(get.confirm);
+  await screen.reads(get.doneTitle);
+  expect(given.size).toBe(2);
 });
 
 it('warns who chooses another number while nobody knows what became of the first', async () => {

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } fro
 import { currentAccountId } from '../../../core/session';
 import { latestOnly, phoneFailure, usePhoneNumbersApi } from '../../api';
 import type { RequirementAnswer } from '../requirements';
+import { seenNumbers } from '../seenNumbers';
 import { orderKeys } from './orderKeys';
 import { orderOutcome } from './orderOutcome';
 import {
@@ -142,11 +143,22 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
       const order = buildOrder(now.current);
       if (!order || now.current.ordering || orderKeys.isPending()) return;
       change({ notice: null, canRetry: false, error: null, ordering: true });
-      const { key } = orderKeys.keyFor({ account: currentAccountId() ?? '', ...order });
-      orderKeys.markSent();
-      const answer = await api
-        .orderNumber({ ...order, idempotencyKey: key })
-        .catch(() => phoneFailure('unknown'));
+      const account = currentAccountId() ?? '';
+      const send = async () => {
+        const { key } = orderKeys.keyFor({ account, ...order });
+        orderKeys.markSent();
+        const answer = await api
+          .orderNumber({ ...order, idempotencyKey: key })
+          .catch(() => phoneFailure('unknown'));
+        return { key, answer };
+      };
+      let { key, answer } = await send();
+      const isOldOrder = answer.ok && answer.data !== null && seenNumbers.has(answer.data.id);
+      if (isOldOrder && currentAccountId() === account) {
+        // Its answer had got lost, or nobody was there to hear it. Whoever knows of it wants another number.
+        orderKeys.forget(key);
+        ({ key, answer } = await send());
+      }
       const outcome = orderOutcome(answer);
       // Who left before they were told may order the same again: that must give them this number.
       const isUntold = outcome.next === 'done' && !isOpen.current;

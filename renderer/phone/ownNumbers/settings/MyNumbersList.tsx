@@ -11,6 +11,7 @@ import {
 } from '../../api';
 import { normalizeNumberStatus } from '../numberStatus';
 import { OwnNumbersView } from '../OwnNumbersView';
+import { seenNumbers } from '../seenNumbers';
 import { NoNumbersYet } from './NoNumbersYet';
 import { NumberProgress } from './NumberProgress';
 import { NumberTitle } from './NumberTitle';
@@ -84,8 +85,9 @@ function useMyNumbers() {
     setError(null);
     const answer = await reads.run(api.listNumbers);
     if (!answer.current) return;
-    if (answer.value.ok) setNumbers(answer.value.data);
-    else setError(answer.value.error);
+    if (!answer.value.ok) return setError(answer.value.error);
+    for (const { id } of answer.value.data) seenNumbers.add(id);
+    setNumbers(answer.value.data);
   }, [api, reads]);
   useEffect(() => {
     void read();

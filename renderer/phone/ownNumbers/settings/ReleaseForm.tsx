@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isolateText } from '../../../core/language';
-import { formatPhoneNumber } from '../../../core/phoneNumbers';
+import { formatPhoneNumber, normalizeE164 } from '../../../core/phoneNumbers';
 import { Button, Card, Input } from '../../../core/ui';
 import type { PhoneNumber } from '../../api';
 
@@ -15,8 +15,8 @@ interface ReleaseFormProps {
 export function ReleaseForm({ number, isReleasing, onRelease }: ReleaseFormProps) {
   const { t } = useTranslation();
   const [typed, setTyped] = useState('');
-  const wanted = number.number ?? String(number.id);
-  const shown = number.number ? formatPhoneNumber(number.number) : wanted;
+  const shown = number.number ? formatPhoneNumber(number.number) : String(number.id);
+  const isTyped = number.number ? normalizeE164(typed) === number.number : typed.trim() === shown;
   return (
     <Card heading={t('phoneNumbers.release.title')}>
       <div className="number-release">
@@ -28,12 +28,7 @@ export function ReleaseForm({ number, isReleasing, onRelease }: ReleaseFormProps
           value={typed}
           onChange={(event) => setTyped(event.target.value)}
         />
-        <Button
-          variant="danger"
-          disabled={typed.replace(/[\s\p{Cf}]/gu, '') !== wanted}
-          isLoading={isReleasing}
-          onClick={onRelease}
-        >
+        <Button variant="danger" disabled={!isTyped} isLoading={isReleasing} onClick={onRelease}>
           {t('phoneNumbers.release.button')}
         </Button>
       </div>

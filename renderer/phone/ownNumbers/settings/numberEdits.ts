@@ -19,6 +19,18 @@ export function editsOf(number: PhoneNumber): NumberEdits {
   };
 }
 
+/** The edits once the number has changed elsewhere: what nobody touched here follows it. */
+export function followNumber(
+  edits: NumberEdits,
+  before: PhoneNumber,
+  now: PhoneNumber,
+): NumberEdits {
+  const untouched = editsOf(before);
+  const isTouched = ([name, value]: [string, unknown]) =>
+    value !== untouched[name as keyof NumberEdits];
+  return { ...editsOf(now), ...Object.fromEntries(Object.entries(edits).filter(isTouched)) };
+}
+
 /** The present mode stays on offer, also where it can't be chosen any more. */
 export function offeredAnswerModes({ answerMode, answerModes }: PhoneNumber): AnswerMode[] {
   const present = ANSWER_MODES.find((mode) => mode === answerMode);

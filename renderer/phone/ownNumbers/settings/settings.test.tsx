@@ -101,6 +101,25 @@ it('keeps what is being edited when the service tells of a change', async () => 
   expect(sent).toEqual([{ answerMode: 'off' }]);
 });
 
+it('leaves what was changed on another device, and says "saved" of nothing that was not', async () => {
+  stored = [toNumber({ caller_language: 'fr' })];
+  await open();
+  await chooseMode(settings.mode.off);
+  await screen.press(settings.save);
+  await screen.reads(settings.saved);
+  await chooseMode(settings.mode.forward);
+  expect(screen.text()).not.toContain(settings.saved);
+  await screen.type(settings.forwardTo, '+34 600 111 222');
+  stored = [toNumber({ caller_language: 'de' })];
+  await act(async () => notify({ type: 'status', phoneNumberId: 7 }));
+  await screen.press(settings.save);
+  expect(sent.at(-1)).toEqual({ answerMode: 'forward', forwardTo: '+34600111222' });
+  await screen.type(settings.forwardTo, '600');
+  await screen.press(settings.save);
+  expect(screen.text()).toContain(phoneFormat);
+  expect(screen.text()).not.toContain(settings.saved);
+});
+
 it('shows who answers a number that becomes active while it is looked at', async () => {
   stored = [toNumber({ status: 'ordering', answer_mode: null, answer_modes: [] })];
   await open();

@@ -7,7 +7,7 @@ import {
   type PhoneNumber,
   usePhoneNumbersApi,
 } from '../../api';
-import { editsOf, type NumberEdits, numberSettingsChanges } from './numberEdits';
+import { editsOf, followNumber, type NumberEdits, numberSettingsChanges } from './numberEdits';
 
 /** One number with its edited settings; saving and giving it back exclude each other. */
 export function useNumberSettings(numberId: number) {
@@ -22,31 +22,27 @@ export function useNumberSettings(numberId: number) {
   const [isReleased, setIsReleased] = useState(false);
   /** Also holds in the moment before the screen is drawn anew. */
   const isBusy = useRef(false);
-  const isShown = useRef(false);
-  const canBeEdited = useRef(false);
+  const latest = useRef<PhoneNumber>(null);
 
   function show(shown: PhoneNumber): void {
-    isShown.current = true;
-    canBeEdited.current = shown.answerModes.length > 0;
+    latest.current = shown;
     setNumber(shown);
     setEdits(editsOf(shown));
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `show` only writes into states.
   useEffect(() => {
     async function read(): Promise<void> {
       const answer = await requests.run(() => api.getNumber(numberId));
       if (!answer.current) return;
       const { value } = answer;
-      if (isShown.current) {
-        if (!value.ok || !value.data) return;
-        // What is being edited stays. A number that was only on its way had nothing to edit.
-        if (canBeEdited.current) setNumber(value.data);
-        else show(value.data);
-      } else if (value.ok && value.data) {
-        setError(null);
-        show(value.data);
-      } else {
+      const before = latest.current;
+      if (value.ok && value.data) {
+        const now = value.data;
+        if (!before) setError(null);
+        latest.current = now;
+        setNumber(now);
+        setEdits((edits) => (edits && before ? followNumber(edits, before, now) : editsOf(now)));
+      } else if (!before) {
         setError(value.ok ? 'not_found' : value.error);
       }
     }
@@ -69,6 +65,7 @@ export function useNumberSettings(numberId: number) {
     isBusy.current = true;
     setBusyWith(work);
     setError(null);
+    setIsSaved(false);
     const answer = await requests.run(request);
     if (!answer.current) return null;
     isBusy.current = false;
@@ -86,18 +83,20 @@ export function useNumberSettings(numberId: number) {
     busyWith,
     isReleased,
 
-    edit: (changes: Partial<NumberEdits>) =>
-      setEdits((before) => before && { ...before, ...changes }),
+    edit(changes: Partial<NumberEdits>): void {
+      setIsSaved(false);
+      setEdits((before) => before && { ...before, ...changes });
+    },
 
     async save(): Promise<void> {
       if (isBusy.current || !number || !edits) return;
       const forwardTo = normalizeE164(edits.forwardTo) ?? '';
       const isWrong = edits.mode === 'forward' && !forwardTo;
       setIsFormatWrong(isWrong);
+      setIsSaved(false);
       if (isWrong) return;
       const changes = numberSettingsChanges(number, { ...edits, forwardTo });
       if (Object.keys(changes).length === 0) return setIsSaved(true);
-      setIsSaved(false);
       const answer = await doAlone('saving', () => api.updateNumber(numberId, changes));
       if (!answer?.ok) return;
       if (answer.data) show(answer.data);
