@@ -1,7 +1,7 @@
 import { Info } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
 import { Trans, useTranslation } from 'react-i18next';
-import { useLocation, useNavigate } from 'react-router';
+import { useLocation } from 'react-router';
 import { AuthStore, authService, type Consents } from '../../core/session';
 import { Button, Input, ProductName } from '../../core/ui';
 import { PageLink } from '../PageLink';
@@ -11,6 +11,7 @@ import { PasswordRuleRow } from './PasswordRuleRow';
 import { isStrongPassword, PASSWORD_RULES } from './passwordRules';
 import { ErrorLine, SignInPage } from './SignInPage';
 import { useKeptFocus } from './useKeptFocus';
+import { useNavigateWhileShown } from './useNavigateWhileShown';
 
 const DEFAULT_CONSENTS: Consents = {
   aceptaCondiciones: false,
@@ -20,7 +21,7 @@ const DEFAULT_CONSENTS: Consents = {
 
 export function RegisterScreen() {
   const { t } = useTranslation();
-  const navigate = useNavigate();
+  const navigate = useNavigateWhileShown();
   const { sinCuenta }: { sinCuenta?: boolean } = useLocation().state ?? {};
   const isLoading = AuthStore((state) => state.isLoading);
   const storeError = AuthStore((state) => state.error);

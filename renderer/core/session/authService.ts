@@ -58,7 +58,11 @@ interface SignedIn extends Accepted {
   sesionesCerradas?: unknown;
 }
 
-type LoginResult = (SignedIn & { faltaPorHacer?: SignUpNeeds }) | Refused;
+export interface LoggedIn extends SignedIn {
+  faltaPorHacer?: SignUpNeeds;
+}
+
+type LoginResult = LoggedIn | Refused;
 
 type RegisterResult = LoginResult & { casillasQueFaltan?: ConsentName[] };
 
@@ -120,7 +124,9 @@ class AuthService {
     }
     this.unansweredSignUp = isUnanswered(answer) ? email : undefined;
     if (answer.success && answer.data) {
-      return this.accept(answer.data, { limpiarLoAnterior: false });
+      const entry = this.accept(answer.data, { limpiarLoAnterior: false });
+      // Nobody has confirmed the address yet, whether the service tells so or not.
+      return { ...entry, faltaPorHacer: entry.faltaPorHacer ?? { email_verification: true } };
     }
     if (wantsConsents(answer)) {
       logger.auth.warn('Registro sin las casillas legales:', answer.data);
@@ -341,7 +347,7 @@ class AuthService {
     return this.keepUser(user);
   }
 
-  private accept(body: unknown, options: { limpiarLoAnterior: boolean }): LoginResult {
+  private accept(body: unknown, options: { limpiarLoAnterior: boolean }): LoggedIn {
     const user = this.guardarLaSesion(body, options);
     const { closed_sessions: sesionesCerradas, user: crudo } = asRecord(body);
     const { needs } = asRecord(crudo);

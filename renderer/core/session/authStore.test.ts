@@ -120,6 +120,21 @@ describe('signing in', () => {
   });
 
   it.each([
+    ['a finished account', ANA, true],
+    ['the account that was begun', { ...ANA, needs: { username: true } }, false],
+  ])('enters %s when a sign-up without an answer is repeated', async (_case, user, isFinished) => {
+    const { state } = await openWindow();
+    const consents = { aceptaCondiciones: true, aceptaPrivacidad: true, aceptaMarketing: false };
+    const register = () => state().register('ana@example.org', 'secret', consents);
+    around.replies['POST /auth/register'] = 'no answer';
+    expect(await register()).toBe(false);
+    around.replies['POST /auth/register'] = { status: 409 };
+    around.replies['POST /auth/login'] = { body: { token: 'new', user } };
+    expect(await register()).toBe(true);
+    expect(state().isAuthenticated).toBe(isFinished);
+  });
+
+  it.each([
     ['a new account', ANA, true, true],
     ['an account without a voice', { ...ANA, voice_gender: null }, false, true],
     ['a finished account', ANA, false, false],

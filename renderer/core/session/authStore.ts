@@ -6,7 +6,7 @@ import { logger } from '../log';
 import { ACCOUNT_DELETED, parseLanguageCode } from '../net';
 import { callSocketService } from '../sockets';
 import { getUserLanguage } from '../storage';
-import { authService, type ProfileChanges } from './authService';
+import { authService, type LoggedIn, type ProfileChanges } from './authService';
 import { announceClosedSessions } from './closedSessions';
 import { DesktopStorage } from './desktopStorage';
 import { renewSessionSignal, sessionSignal } from './sessionSignal';
@@ -93,15 +93,7 @@ export const AuthStore = create<AuthState>()(
             set({ isLoading: false, error });
             return false;
           }
-          const { user, faltaPorHacer, sesionesCerradas } = result;
-          if (isSignUpComplete(faltaPorHacer)) {
-            await enter({ user, entroConGoogle: false }, sesionesCerradas);
-            logger.auth.log('✅ Login exitoso - isAuthenticated:', get().isAuthenticated);
-          } else {
-            set({ user, faltaPorHacer, isLoading: false, entroConGoogle: false });
-            announceClosedSessions(sesionesCerradas);
-            logger.auth.log('Alta a medias. Falta:', faltaPorHacer);
-          }
+          await enterAsFarAsDone(result);
           return true;
         } catch (error) {
           breakOff(error);
@@ -124,10 +116,7 @@ export const AuthStore = create<AuthState>()(
           });
           if (signal.aborted) return false;
           if (result.success) {
-            const { user, faltaPorHacer = null, sesionesCerradas } = result;
-            set({ user, faltaPorHacer, isLoading: false, entroConGoogle: false });
-            announceClosedSessions(sesionesCerradas);
-            logger.auth.log('Cuenta creada. Falta:', faltaPorHacer);
+            await enterAsFarAsDone(result);
             return true;
           }
           const { casillasQueFaltan = [] } = result;
@@ -269,6 +258,19 @@ async function begin(): Promise<AbortSignal> {
   await signingOut?.end;
   set({ isLoading: true, error: null });
   return renewSessionSignal();
+}
+
+/** An account may turn out to be complete also at a sign-up, when that is repeated. */
+async function enterAsFarAsDone(entry: LoggedIn): Promise<void> {
+  const { user, faltaPorHacer, sesionesCerradas } = entry;
+  if (isSignUpComplete(faltaPorHacer)) {
+    await enter({ user, entroConGoogle: false }, sesionesCerradas);
+    logger.auth.log('✅ Login exitoso - isAuthenticated:', get().isAuthenticated);
+  } else {
+    set({ user, faltaPorHacer, isLoading: false, entroConGoogle: false });
+    announceClosedSessions(sesionesCerradas);
+    logger.auth.log('Alta a medias. Falta:', faltaPorHacer);
+  }
 }
 
 /** The last step of every way in. */
