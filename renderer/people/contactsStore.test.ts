@@ -162,6 +162,14 @@ describe('what people change', () => {
     stopWatching();
   });
 
+  it('is read at once where the line is up already', async () => {
+    release();
+    vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
+    release = state().setupSocketListeners();
+    await vi.waitFor(() => expect(service.count('GET /contacts')).toBe(1));
+    expect(service.count('GET /blocks')).toBe(1);
+  });
+
   it('takes a picture away only when it is told so', async () => {
     service.replies['GET /contacts'] = contactWith({ profile_picture_url: '/bea.jpg' });
     await state().loadContacts();

@@ -299,6 +299,7 @@ function contactsPresenceSetup(): () => void {
     }),
     announcePresence(),
   ];
+  if (callSocketService.isConnected()) void readAgain();
   return () => {
     for (const remove of removers) remove();
   };

@@ -32,7 +32,6 @@ beforeEach(() => {
   vi.spyOn(syncService, 'init').mockResolvedValue();
   vi.spyOn(syncService, 'sync').mockResolvedValue(true);
   vi.spyOn(GroupsStore.getState(), 'init').mockResolvedValue();
-  vi.spyOn(ContactsStore.getState(), 'recargarBloqueados').mockResolvedValue();
   vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
   vi.spyOn(useMessagesStore.getState(), 'setupSocketListeners').mockReturnValue(removeListeners);
   vi.mocked(openAccountDatabase).mockResolvedValue('abierta');

@@ -98,7 +98,6 @@ async function start(
     markStartupDone();
 
     await still(listChangedGroups(() => GroupsStore.getState().init()));
-    void ContactsStore.getState().recargarBloqueados();
     const isConnected = messagingSocketService.isConnected();
     logger.general.info('[App] Mensajería:', isConnected, messagingSocketService.getSocketId());
     logger.general.info('[App] Inicializacion completa');

@@ -137,6 +137,14 @@ describe('without a connection', () => {
     await vi.waitFor(() => expect(said('send_message')).toEqual([text('of ben')]), PATIENCE);
   });
 
+  it('keeps what was said with a token that has run out only by the clock of this computer', async () => {
+    validateToken.mockReturnValue(Response.json({ user: { id: 'ana' } }));
+    setAuthToken(makeToken('ana', -5));
+    messaging.sendMessage(text('m1'));
+    await messaging.connect();
+    await vi.waitFor(() => expect(said('send_message')).toEqual([text('m1')]), PATIENCE);
+  });
+
   it('waits for a service that went away, and sends once what was said meanwhile', async () => {
     await messaging.connect();
     const [connected, disconnected] = [listenTo('connect'), listenTo('disconnect')];

@@ -1,8 +1,8 @@
 import { logger } from '../log';
 import { getDeviceId } from '../session/device';
+import { getAuthToken, getSocketGuestToken } from '../session/tokenSlot';
 import { callListener, type Listener } from './callListener';
 import { type AppState, currentAppState, watchForeground } from './foreground';
-import { getSocketToken } from './lineToken';
 import { MessagingConnection } from './messagingConnection';
 import type { MeetingReadReceipt, MessagingClientEvents, MessagingEvents } from './messagingEvents';
 import { OutgoingQueue } from './outgoingQueue';
@@ -101,7 +101,7 @@ class MessagingSocket {
       this.connection.send(event, data);
     } else if (!DROPPABLE.includes(event)) {
       logger.messaging.warn(`[MessagingSocket] Sin conexión: ${event} pasa al buffer`);
-      this.pendingEvents.add(event, data, getSocketToken());
+      this.pendingEvents.add(event, data, getAuthToken() ?? getSocketGuestToken());
     }
   }
 
