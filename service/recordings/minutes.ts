@@ -10,14 +10,19 @@ export const FORMATS: Record<string, (job: Job) => { type: string; content: Buff
   'acta.md': (job) => ({
     type: 'text/markdown; charset=utf-8',
     content: Buffer.from(
-      [`# ${job.name}`, about(job), ...sentences(job).map((line) => `- ${line}`), ''].join('\n\n'),
+      [`# ${titleOf(job)}`, about(job), ...sentences(job).map((line) => `- ${line}`), ''].join(
+        '\n\n',
+      ),
     ),
   }),
   'acta.pdf': (job) => ({
     type: 'application/pdf',
-    content: writePdf(job.name, [about(job), '', ...sentences(job)]),
+    content: writePdf(titleOf(job), [about(job), '', ...sentences(job)]),
   }),
 };
+
+/** Recordings come as files. */
+const titleOf = ({ name }: Job): string => name.replace(/\.\w+$/, '');
 
 function about({ opened_at, languages }: Job): string {
   return `${new Date(opened_at).toISOString().slice(0, 10)} · ${languages.join(', ')}`;

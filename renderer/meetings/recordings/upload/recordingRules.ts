@@ -3,7 +3,8 @@ import type { MeetingRecording } from '../recordingsDatabase';
 /** A job that was opened this long ago takes no more audio. */
 export const UPLOAD_WINDOW_MS = 24 * 60 * 60 * 1000;
 
-const MAX_NAME_LENGTH = 120;
+/** In any alphabet short enough for a file. */
+const MAX_NAME_LENGTH = 60;
 
 /** The service heard the audio, and will say the same again. */
 const FINAL_REASONS = ['NO_SPEECH', 'TOO_LONG', 'UNREADABLE'];
@@ -49,6 +50,6 @@ export function uploadFraction({ bytes, subidoHasta = 0 }: MeetingRecording): nu
 /** What the service calls it, and the person's other devices with it. */
 export function jobFileName({ nombre, ruta }: MeetingRecording): string {
   const [extension = ''] = /\.\w+$/.exec(ruta) ?? [];
-  const name = nombre.replace(/[/\\\p{Cc}]+/gu, '-').slice(0, MAX_NAME_LENGTH);
-  return `${name || 'reunion'}${extension}`;
+  const letters = [...nombre.replace(/[/\\\p{Cc}]+/gu, '-')];
+  return `${letters.slice(0, MAX_NAME_LENGTH).join('') || 'reunion'}${extension}`;
 }
