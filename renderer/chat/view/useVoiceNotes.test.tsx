@@ -73,6 +73,19 @@ it.each([
   expect(send.mock.lastCall?.[0].audio.type).toBe('audio/mpeg');
 });
 
+it('asks about each note by itself, also who double-clicks', async () => {
+  send.mockResolvedValue(true);
+  await open('ana');
+  await take(true);
+  await take(true);
+  for (const detail of [1, 2]) {
+    const press = new MouseEvent('click', { bubbles: true, detail });
+    await act(async () => buttons().at(-1)?.dispatchEvent(press));
+  }
+  expect(send).toHaveBeenCalledOnce();
+  expect(buttons()).not.toEqual([]);
+});
+
 it("shows nobody another person's note", async () => {
   await open('ana');
   await take(true);

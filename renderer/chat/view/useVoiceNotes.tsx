@@ -11,6 +11,7 @@ import { quoteLine } from '../previews';
 import type { ChatViewProps, VoiceNote } from '../types';
 
 interface KeptNote extends VoiceNote {
+  id: string;
   conversationId: string | undefined;
   /** Else it was interrupted, and its speaker hasn't said yet that it shall go. */
   hasFailed: boolean;
@@ -39,7 +40,7 @@ export function useVoiceNotes(
 
   const keep = (voiceNote: VoiceNote, hasFailed: boolean) => {
     if (!isSameAccount()) return;
-    const kept = { ...voiceNote, conversationId, hasFailed };
+    const kept = { ...voiceNote, id: crypto.randomUUID(), conversationId, hasFailed };
     keptNotes.setState(({ notes }) => ({ notes: [...notes, kept] }));
   };
   const sendOrKeep = async (voiceNote: VoiceNote) => {
@@ -51,6 +52,8 @@ export function useVoiceNotes(
 
   const question: ReactNode = note && (
     <ConfirmDialog
+      // The rest of a double click on one question answers none about the next note.
+      key={note.id}
       visible
       type={note.hasFailed ? 'error' : 'info'}
       title={t(note.hasFailed ? 'files.uploadErrors.uploadError' : 'voiceRecorder.interrupted')}
