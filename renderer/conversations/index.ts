@@ -1,3 +1,4 @@
+export type { ConversationSummary } from './conversationSummary';
 export {
   FILE_SIZE_LIMITS,
   type FileProgress,
@@ -48,7 +49,6 @@ export {
   toWirePreview,
 } from './messages';
 export {
-  type ConversationSummary,
   clearFirstLoadFailed,
   type FileToSend,
   type MessagesState,

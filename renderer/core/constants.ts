@@ -61,7 +61,7 @@ export const MEETINGS_DOWNLOAD_URL = settings.sites.download;
 export const MAPS_WEB_BASE = settings.sites.maps;
 export const ALLOW_LISTED_ACCOUNTS: ReadonlySet<string> = new Set(settings.allowListedAccounts);
 export const MEETINGS_DEEPLINK_SCHEME = 'tavio';
-/** Meetings are kept by the service; true would keep them in this window alone. */
+/** Meetings are kept by the service: there is no other `MeetingsAdapter`. */
 export const MEETINGS_MOCK = false;
 export const MEETING_DEFAULT_DURATION_MINUTES = 60;
 export const MEETING_JOIN_GRACE_MS = 15 * 60_000;

@@ -6,7 +6,7 @@ import {
   readMeetingChatWords,
   storeMeetingChatWords,
 } from '../../store';
-import type { ConversationSummary } from '../messagesStore';
+import type { ConversationSummary } from '../conversationSummary';
 
 const KEY_START = 'kolo_meeting_convos_';
 

@@ -8,7 +8,7 @@ import {
   type NewestMessage,
   unknownName,
 } from '../../store';
-import type { ConversationSummary } from '../messagesStore';
+import type { ConversationSummary } from '../conversationSummary';
 
 /**
  * The conversation list's entry of every group that this computer knows. A chat that was deleted here

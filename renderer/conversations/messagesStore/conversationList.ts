@@ -1,9 +1,9 @@
 import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
 import { watchAccount } from '../../store';
+import type { ConversationSummary } from '../conversationSummary';
 import { meetingChatListRows } from '../meetingChats';
 import { getGroupConversations, getListNews, messagesService } from '../messages';
-import type { ConversationSummary } from './conversationSummary';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
 type ListActions = Pick<

@@ -1,4 +1,3 @@
-export type { ConversationSummary } from './conversationSummary';
 export { clearFirstLoadFailed, markFirstLoadFailed } from './firstLoad';
 export type { FileToSend, MessagesState, TextToSend } from './messagesState';
 export { useMessagesStore } from './messagesStore';

@@ -1,6 +1,6 @@
 import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
+import type { ConversationSummary } from '../conversationSummary';
 import type { FileProgress, PickedFile } from '../files';
-import type { ConversationSummary } from './conversationSummary';
 import type { RunningUpload } from './uploadBubbles';
 
 /** What the screens read. */

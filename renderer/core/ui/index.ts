@@ -39,7 +39,6 @@ export {
   FailedState,
   type FailedStateProps,
   Skeleton,
-  SkeletonRows,
 } from './states';
 export { Tabs, type TabsProps } from './Tabs';
 export { TextArea, type TextAreaProps } from './TextArea';

@@ -45,30 +45,3 @@ export function FailedState({ icon, children, className, onRetry, isRetrying }: 
 export function Skeleton({ className, ...rest }: ComponentProps<'div'>) {
   return <div aria-hidden {...rest} className={classNames('skeleton', className)} />;
 }
-
-/** Widths of the two lines, as of names and messages. */
-const LINES = [
-  ['70px', '110px'],
-  ['48px', '88px'],
-  ['82px', '122px'],
-] as const;
-
-/** People or conversations that will come. */
-export function SkeletonRows({ count = 3, className }: { count?: number; className?: string }) {
-  const { t } = useTranslation();
-  return (
-    <div role="status" aria-label={t('common.loading')} className={className}>
-      {Array.from({ length: count }, (_, row) => {
-        const [name = '', message = ''] = LINES[row % LINES.length] ?? [];
-        return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: rows without content are told apart by nothing else.
-          <div key={row} className="skeleton-row">
-            <Skeleton />
-            <Skeleton style={{ width: name }} />
-            <Skeleton style={{ width: message }} />
-          </div>
-        );
-      })}
-    </div>
-  );
-}

@@ -1,9 +1,9 @@
-import type { SqlValue } from '../../../bridge';
+import type { MeetingRecordingRow, RecordingState, SqlValue } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import type { ActasOrder } from './jobs';
 
-const STATES = [
+const STATES: readonly RecordingState[] = [
   'grabando',
   'pausada',
   'guardada',
@@ -11,9 +11,7 @@ const STATES = [
   'encargada',
   'lista',
   'fallida',
-] as const;
-
-export type RecordingState = (typeof STATES)[number];
+];
 
 /** A meeting that was recorded on this computer. */
 export interface MeetingRecording {
@@ -40,26 +38,6 @@ export type NewRecording = Pick<
   MeetingRecording,
   'id' | 'ruta' | 'nombre' | 'duracion' | 'bytes' | 'estado'
 >;
-
-interface MeetingRecordingRow {
-  id: number;
-  file_path: string;
-  name: string;
-  note: string | null;
-  duration_seconds: number;
-  bytes: number;
-  state: string;
-  sources: string | null;
-  acta_language: string | null;
-  with_acta: number;
-  acta_email: string | null;
-  job_id: number | null;
-  job_opened_at: number | null;
-  uploaded_up_to: number | null;
-  failure_reason: string | null;
-  created_at: number;
-  updated_at: number;
-}
 
 const SELECT = `SELECT id, file_path, name, note, duration_seconds, bytes, state, sources,
   acta_language, with_acta, acta_email, job_id, job_opened_at, uploaded_up_to, failure_reason,

@@ -1,7 +1,7 @@
 import type { MessageRow } from '../../../../bridge';
 import { isWindowActive } from '../../../core/helpers';
+import type { ConversationSummary } from '../../conversationSummary';
 import { messagesService } from '../../messages';
-import type { ConversationSummary } from '../conversationSummary';
 import { addMessagesToState, changeMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
 

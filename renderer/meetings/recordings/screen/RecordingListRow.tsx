@@ -1,8 +1,9 @@
 import { NotebookPen, Play, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { RecordingState } from '../../../../bridge';
 import { Button, IconButton } from '../../../core/ui';
-import type { MeetingRecording, RecordingState } from '../recordingsDatabase';
+import type { MeetingRecording } from '../recordingsDatabase';
 import {
   canDeleteRecording,
   canOrderRecording,

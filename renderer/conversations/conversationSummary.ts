@@ -1,4 +1,4 @@
-import type { ConversationRow } from '../../../bridge';
+import type { ConversationRow } from '../../bridge';
 
 /**
  * One entry of the conversation list: another person, a group, or the chat of a meeting. `user_id`
