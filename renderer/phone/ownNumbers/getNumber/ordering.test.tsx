@@ -172,6 +172,24 @@ it('orders another number for who has seen the one of which they were never told
   expect(given.size).toBe(2);
 });
 
+it('orders no second number when the list shows the first one before its answer comes', async () => {
+  let answer = () => {};
+  line = [
+    async (take) => {
+      const taken = take();
+      await new Promise<void>((resolve) => {
+        answer = resolve;
+      });
+      return taken;
+    },
+  ];
+  await screen.press(get.confirm);
+  seenNumbers.add(1);
+  await act(async () => answer());
+  await screen.reads(get.doneTitle);
+  expect(given.size).toBe(1);
+});
+
 it('warns who chooses another number while nobody knows what became of the first', async () => {
   line = [() => NO_ANSWER];
   await screen.press(get.confirm);

@@ -152,8 +152,10 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
           .catch(() => phoneFailure('unknown'));
         return { key, answer };
       };
+      // While the answer is on its way, the list may show the very number that is being ordered.
+      const seenBefore = new Set(seenNumbers);
       let { key, answer } = await send();
-      const isOldOrder = answer.ok && answer.data !== null && seenNumbers.has(answer.data.id);
+      const isOldOrder = answer.ok && answer.data !== null && seenBefore.has(answer.data.id);
       if (isOldOrder && currentAccountId() === account) {
         // Its answer had got lost, or nobody was there to hear it. Whoever knows of it wants another number.
         orderKeys.forget(key);
