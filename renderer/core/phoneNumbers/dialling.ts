@@ -32,10 +32,14 @@ export const dialPadKeys: readonly (readonly [key: string, letters: string])[] =
 const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g;
 
 /** People write numbers in brackets, behind "tel:", and copy invisible marks along with them. */
-export function cleanDialInput(text: string): string {
+function readDigits(text: string): string {
   const written = text.replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 15));
-  const digits = written.replace(/\D/g, '').slice(0, MAX_DIAL_DIGITS);
-  return (/^\D*[+\uff0b]/.test(written) ? '+' : '') + digits;
+  return (/^\D*[+\uff0b]/.test(written) ? '+' : '') + written.replace(/\D/g, '');
+}
+
+export function cleanDialInput(text: string): string {
+  const dialled = readDigits(text);
+  return dialled.slice(0, MAX_DIAL_DIGITS + (dialled.startsWith('+') ? 1 : 0));
 }
 
 /** Keys that no telephone number holds change nothing. */
@@ -61,8 +65,9 @@ export function caretForDialCount(text: string, count: number): number {
 /** The whole international number that somebody means who writes this in a country. */
 export function toE164(country: string, written: string): string | null {
   // An extension would become a part of the number.
-  if (/\d.*\p{L}/su.test(written)) return null;
-  const cleaned = cleanDialInput(written);
+  if (/\p{Nd}.*[\p{L},;#]/su.test(written)) return null;
+  // Nor does the beginning of two numbers make one.
+  const cleaned = readDigits(written);
   const international = toInternational(cleaned);
   const { country: meant, national } = international
     ? (splitE164(international, country) ?? { country: '', national: '' })
