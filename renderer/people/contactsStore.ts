@@ -237,8 +237,10 @@ async function readBlocked(): Promise<Set<string> | undefined> {
   for (let page = 1; ; page += 1) {
     const answer = await blocksService.losBloqueados(page);
     if (!answer) return undefined;
+    const known = ids.size;
     for (const { userId } of answer.bloqueados) ids.add(userId);
-    if (answer.bloqueados.length === 0 || ids.size >= answer.total) return ids;
+    // A page may also bring nobody new: the list can grow shorter while it is being read.
+    if (ids.size === known || ids.size >= answer.total) return ids;
   }
 }
 
