@@ -31,8 +31,8 @@ export function ContactRow(props: ContactRowProps) {
   const username = visibleUsername(contact.username, contact.odooId);
   const language = contact.preferredLanguage;
   const tabIndex = isTabStop ? 0 : -1;
-  // Whether somebody who was found is online is not known.
-  const isOnline = isSearching ? undefined : contact.isOnline;
+  // Of somebody whom the service found it is not known.
+  const isOnline = contact.isContact === undefined ? contact.isOnline : undefined;
   const actions = [
     { label: t('contacts.actions.message'), Icon: MessageSquare, act: () => onOpen(contact) },
     { label: t('contacts.actions.call'), Icon: Phone, act: () => onCall(contact, 'audio') },

@@ -82,7 +82,7 @@ it('keeps own contacts among those whom the service finds, each person once', as
   service.replies['GET /contacts'] = {
     body: {
       data: [
-        { id: 'row-1', user: { ...HARUKA, is_online: true } },
+        { id: 'row-1', user: HARUKA },
         { id: 'row-2', user: { id: 'mor', username: 'x', display_name: 'Mór' } },
       ],
     },
@@ -94,6 +94,9 @@ it('keeps own contacts among those whom the service finds, each person once', as
   await screen.reads('Morita');
   const names = [...screen.container.querySelectorAll('.contact-name')];
   expect(names.map((name) => name.textContent)).toEqual(['Mór', 'Morita', 'Haruka Mori']);
+  await act(async () => ContactsStore.getState().updateContactStatus(HARUKA.id, true));
+  const online = screen.container.querySelectorAll(`[aria-description="${chat.online}"]`);
+  expect([...online].map((row) => row.textContent)).toEqual([expect.stringContaining('Haruka')]);
 });
 
 it('shows what it found although the answer to an earlier text comes last', async () => {
