@@ -126,8 +126,8 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
         child.kill('SIGTERM');
         await ended;
       }
-      // After a kill the engine writes on for a moment.
-      if (ownFolder) rmSync(ownFolder, { recursive: true, force: true, maxRetries: 5 });
+      // After a kill the engine writes on for a moment: the whole removal has to be repeated then.
+      if (ownFolder) await retry(async () => rmSync(ownFolder, { recursive: true, force: true }));
       return child.exitCode;
     },
   };
