@@ -13,7 +13,6 @@ import {
   Input,
   Spinner,
   showAlert,
-  skipRestOfDoubleClick,
   TextArea,
   useIsShown,
 } from '../../core/ui';
@@ -57,8 +56,6 @@ export function GroupCreation() {
       showInLists();
       if (!isShown()) return;
       const state: ChatRouteState = { conversationId: id, username, userId: id, isGroup: true };
-      // Where the button was, a call may begin now.
-      skipRestOfDoubleClick();
       // The way back leads to where the person was before.
       navigate(`/chat/${id}`, { state, replace: true });
     } catch (error) {
