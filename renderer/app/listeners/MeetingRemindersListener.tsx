@@ -1,11 +1,10 @@
 import i18next from 'i18next';
-import { useEffect, useEffectEvent } from 'react';
-import { useNavigate } from 'react-router';
+import { useEffect } from 'react';
 import { logger } from '../../core/log';
 import { type MeetingRef, parseMeetingRef } from '../../core/meetings';
+import { showNotification } from '../../core/notices';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { formatTimeHM } from '../../core/times';
-import { showNotification } from './notifications';
 
 /** By the ids of meetings: their start when the person was reminded. The service may do so more than once. */
 const reminded = new Map<string, number | undefined>();
@@ -17,32 +16,28 @@ export function MeetingRemindersListener({ enabled }: { enabled: boolean }) {
 }
 
 function useMeetingReminders(enabled: boolean): void {
-  const navigate = useNavigate();
-
-  const remind = useEffectEvent((payload: unknown) => {
-    const meeting = parseMeetingRef(payload);
-    if (!meeting) return;
-    const { meetingId, title, startsAt } = meeting;
-    const isMoved = startsAt !== undefined && startsAt !== reminded.get(meetingId);
-    if (reminded.has(meetingId) && !isMoved) {
-      logger.general.info('[Meetings] Aviso repetido, ignorado:', meetingId);
-      return;
-    }
-    reminded.set(meetingId, startsAt);
-    showNotification({
-      title: title ?? i18next.t('tabs.meetings'),
-      body: describeStart(meeting),
-      onClick: () => navigate(`/meetings/${meetingId}`),
-    });
-    logger.general.info('[Meetings] Aviso de reunión próxima:', meetingId);
-  });
-
   useEffect(() => {
     if (!enabled) return;
-    return addListeners<MessagingEvents>(messagingSocketService, {
-      meeting_starting: (payload) => remind(payload),
-    });
+    return addListeners<MessagingEvents>(messagingSocketService, { meeting_starting: remind });
   }, [enabled]);
+}
+
+function remind(payload: unknown): void {
+  const meeting = parseMeetingRef(payload);
+  if (!meeting) return;
+  const { meetingId, title, startsAt } = meeting;
+  const isMoved = startsAt !== undefined && startsAt !== reminded.get(meetingId);
+  if (reminded.has(meetingId) && !isMoved) {
+    logger.general.info('[Meetings] Aviso repetido, ignorado:', meetingId);
+    return;
+  }
+  reminded.set(meetingId, startsAt);
+  void showNotification({
+    title: title ?? i18next.t('tabs.meetings'),
+    body: describeStart(meeting),
+    navigateTo: { type: 'meeting', meetingId },
+  });
+  logger.general.info('[Meetings] Aviso de reunión próxima:', meetingId);
 }
 
 function describeStart({ startsAt }: MeetingRef): string {

@@ -6,7 +6,7 @@ import { logger } from '../../core/log';
 import { asRecord } from '../../core/net';
 import { AuthStore } from '../../core/session';
 
-/** Opens the chat of a message whose notice was clicked. */
+/** Opens what a clicked notice told of: the chat of a message, or a meeting. */
 export function NotificationHandler() {
   const navigate = useNavigate();
   const user = AuthStore((state) => state.user);
@@ -16,7 +16,8 @@ export function NotificationHandler() {
       logger.general.warn('⚠️ [NotificationHandler] Sin sesión, no se navega');
       return;
     }
-    const { type, conversationId, ...sender } = asRecord(target);
+    const { type, conversationId, meetingId, ...sender } = asRecord(target);
+    if (type === 'meeting') navigate(`/meetings/${meetingId}`);
     if (type !== 'message' || typeof conversationId !== 'string' || !conversationId) return;
     logger.general.info('📬 [NotificationHandler] Abriendo chat:', conversationId);
     navigate(`/chat/${conversationId}`, { state: { conversationId, ...peerOf(sender) } });

@@ -7,19 +7,6 @@ import { messagingSocketService } from '../../core/sockets';
 import { render, signInAs } from '../../core/testing';
 import { DeepLinkListener, MeetingRemindersListener, NotificationHandler, TrayTextsSync } from '.';
 
-/** What the page's own notices were told, and how to click them. */
-class FakeNotification {
-  static permission = 'granted';
-  static shown: FakeNotification[] = [];
-  onclick?: () => void;
-  constructor(
-    readonly title: string,
-    readonly options: NotificationOptions,
-  ) {
-    FakeNotification.shown.push(this);
-  }
-}
-
 const desktop = {
   followLink: (_link: string) => {},
   clickNotice: (_target: unknown) => {},
@@ -37,7 +24,6 @@ beforeEach(async () => {
   vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
     if (event === 'meeting_starting') remind = listener as typeof remind;
   });
-  vi.stubGlobal('Notification', FakeNotification);
   vi.stubGlobal('desktopApi', {
     ...desktop,
     deepLinks: {
@@ -66,8 +52,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await page.unmount();
   await signIn(null);
-  FakeNotification.shown = [];
-  FakeNotification.permission = 'granted';
   vi.clearAllMocks();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
@@ -131,27 +115,18 @@ it('reminds of a meeting once, also of one without a name or a time', async () =
   remind({ meetingId: 'm1' });
   remind({ title: 'Ninguna' });
   remind({ meetingId: 'm2' });
-  expect(FakeNotification.shown).toMatchObject([
-    { title: 'Feria', options: { body: 'Empieza a las 09:05', silent: false } },
-    { title: 'Reuniones', options: { body: 'Tu reunión empieza en cinco minutos' } },
+  expect(desktop.showNotification.mock.calls).toMatchObject([
+    [{ title: 'Feria', body: 'Empieza a las 09:05' }],
+    [{ title: 'Reuniones', body: 'Tu reunión empieza en cinco minutos' }],
   ]);
-  await act(async () => FakeNotification.shown[0]?.onclick?.());
+  await signIn('ana');
+  const [{ navigateTo }] = desktop.showNotification.mock.calls[0] ?? [];
+  await act(async () => desktop.clickNotice(navigateTo));
   expect(location.pathname).toBe('/meetings/m1');
 
   const moved = new Date(2027, 0, 1, 10).getTime();
   for (let times = 0; times < 2; times += 1) remind({ meeting_id: 'm1', starts_at: moved });
-  expect(FakeNotification.shown).toHaveLength(3);
-});
-
-it('leaves the reminder to the desktop where the page may not show it', () => {
-  FakeNotification.permission = 'denied';
-  remind({ meetingId: 'm3', title: 'Feria' });
-  expect(FakeNotification.shown).toEqual([]);
-  expect(desktop.showNotification).toHaveBeenCalledExactlyOnceWith({
-    title: 'Feria',
-    body: 'Tu reunión empieza en cinco minutos',
-    silent: false,
-  });
+  expect(desktop.showNotification).toHaveBeenCalledTimes(3);
 });
 
 it("tells the tray the words of the person's language", async () => {

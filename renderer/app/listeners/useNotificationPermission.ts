@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { logger } from '../../core/log';
-import { requestNotificationPermission } from './notifications';
+import { requestNotificationPermission } from '../../core/notices';
 
 /** Asks once for each start of the window. */
 export function useNotificationPermission(): void {

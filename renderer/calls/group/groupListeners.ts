@@ -1,8 +1,7 @@
 import i18next from 'i18next';
-import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { resolveAvatarUrl } from '../../core/net';
-import { showErrorNotice } from '../../core/notices';
+import { showErrorNotice, showNotification } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { groupCallService } from '../api';
@@ -36,10 +35,10 @@ export function createGroupListeners(
     const { groupId } = invitation;
     const groupName = groupNameOf(groupId);
     get().setIncomingGroupCall({ ...invitation, groupName });
-    notify(
-      i18next.t('groups.incomingCall.notifTitle', { groupName }),
-      i18next.t(text, { username: invitation.callerUsername }),
-    );
+    void showNotification({
+      title: i18next.t('groups.incomingCall.notifTitle', { groupName }),
+      body: i18next.t(text, { username: invitation.callerUsername }),
+    });
   };
 
   const invitations = () => {
@@ -150,11 +149,4 @@ export function createGroupListeners(
 
 function isMe(id: unknown): boolean {
   return String(id) === currentAccountId();
-}
-
-function notify(title: string, body: string): void {
-  if (!hasDesktop()) return;
-  desktopApi.showNotification({ title, body }).catch(() => {
-    // The invitation stands in the window all the same.
-  });
 }

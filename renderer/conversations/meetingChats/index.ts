@@ -15,4 +15,3 @@ export {
   replaceMeetingConversations,
   setMeetingConversationStatus,
 } from './meetingConversationList';
-export { MessageNotification, messageNotification } from './messageNotification';

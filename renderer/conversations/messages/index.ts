@@ -10,6 +10,7 @@ export {
 } from './incomingMessage';
 export { parseStoredLinkPreview, type SentLinkPreview, sanitizeLinkPreview } from './linkPreview';
 export { linkPreviewService } from './linkPreviewService';
+export { messageNotification } from './messageNotification';
 export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
 export { inTurn, untilTurnsEnd } from './messageTurns';

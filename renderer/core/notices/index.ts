@@ -1,2 +1,3 @@
 export { forgetNotices } from './forgetNotices';
 export { noticeStore, showErrorNotice, showNotice } from './noticeStore';
+export { requestNotificationPermission, showNotification } from './showNotification';

@@ -1,8 +1,8 @@
 import i18next from 'i18next';
-import { desktopApi, hasDesktop } from '../../core/desktop';
 import { isWindowActive } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { type LobbyEntry, MeetingErrorCodes, parseMeetingRef } from '../../core/meetings';
+import { showNotification } from '../../core/notices';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { MeetingsService } from '../../store';
 
@@ -160,15 +160,13 @@ export class LobbyWatcher {
 /** For who looks elsewhere while people arrive. */
 function announce(newcomers: LobbyEntry[]): void {
   const [first] = newcomers;
-  if (!first || isWindowActive() || !hasDesktop()) return;
+  if (!first || isWindowActive()) return;
   const title =
     newcomers.length === 1
       ? first.displayName
       : i18next.t('meetings.lobby.title', { count: newcomers.length });
   const body = i18next.t('meetings.lobby.notificationBody');
-  desktopApi.showNotification({ title, body }).catch((error) => {
-    logger.general.warn('[Lobby] No se pudo avisar:', error);
-  });
+  void showNotification({ title, body });
 }
 
 function without(list: LobbyEntry[], identity: string): LobbyEntry[] {

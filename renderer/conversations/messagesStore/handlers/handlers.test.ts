@@ -5,12 +5,8 @@ import { type MessagingEvents, messagingSocketService } from '../../../core/sock
 import { signInAs } from '../../../core/testing';
 import { GroupsDB, MessagesDatabase } from '../../../store';
 import { fileService } from '../../files';
-import {
-  messageNotification,
-  readMeetingConversations,
-  replaceMeetingConversations,
-} from '../../meetingChats';
-import { messagesService } from '../../messages';
+import { readMeetingConversations, replaceMeetingConversations } from '../../meetingChats';
+import { messageNotification, messagesService } from '../../messages';
 import { synchroniseSoon } from '../../neededFromAbove';
 import { syncService } from '../../sync';
 import { useMessagesStore } from '../messagesStore';

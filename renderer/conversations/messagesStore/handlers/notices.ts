@@ -1,7 +1,6 @@
 import i18next from 'i18next';
 import { currentAccountId } from '../../../core/session';
-import { messageNotification } from '../../meetingChats';
-import { directPeer, type IncomingChatMessage } from '../../messages';
+import { directPeer, type IncomingChatMessage, messageNotification } from '../../messages';
 
 /** Tells the person of a message; whether they see it anyway is known to who shows the notice. */
 export function notifyOfMessage(

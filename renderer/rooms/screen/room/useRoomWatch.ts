@@ -1,8 +1,6 @@
 import i18next from 'i18next';
 import { useEffect } from 'react';
-import { desktopApi, hasDesktop } from '../../../core/desktop';
-import { logger } from '../../../core/log';
-import { showErrorNotice } from '../../../core/notices';
+import { showErrorNotice, showNotification } from '../../../core/notices';
 import { useLatest, useTimeLimitWarning, watchMeetingEnd } from '../../session';
 import type { RoomViewProps } from './roomViewProps';
 
@@ -30,8 +28,5 @@ export function useRoomWatch({ meetingId, title, session, onLeave }: RoomViewPro
 /** On the desktop, too: a meeting's own window closes at once, and takes its notice along. */
 function tellEnd(title: string, body: string): void {
   showErrorNotice(body);
-  if (!hasDesktop()) return;
-  desktopApi.showNotification({ title, body }).catch((error) => {
-    logger.call.warn('[Sala] No se pudo avisar del final:', error);
-  });
+  void showNotification({ title, body });
 }

@@ -1,6 +1,7 @@
-import { desktopApi, hasDesktop } from '../../core/desktop';
+import { hasDesktop } from '../../core/desktop';
 import { isWindowActive } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { requestNotificationPermission, showNotification } from '../../core/notices';
 
 export interface MessageNotificationRequest {
   messageId: string;
@@ -15,35 +16,25 @@ export interface MessageNotificationRequest {
   groupName?: string | null;
 }
 
-/** Tells the person of a message that they may not see. The desktop shows it, else the page itself. */
+/** Tells the person of a message that they may not see. */
 export class MessageNotification {
-  private permissionGranted = false;
-
   constructor() {
     // A guest's browser would ask about notices as soon as the room of a meeting loads.
     if (hasDesktop()) void this.checkPermissions();
   }
 
   async checkPermissions(): Promise<void> {
-    if (!canNotify()) {
-      logger.messaging.warn('[MessageNotification] Notifications API no soportada');
-      return;
-    }
-    if (Notification.permission === 'default') await this.requestPermissions();
-    else this.permissionGranted = Notification.permission === 'granted';
-    const answer = this.permissionGranted ? 'concedidos' : 'denegados';
+    const answer = (await this.requestPermissions()) ? 'concedidos' : 'denegados';
     logger.messaging.log('[MessageNotification] Permisos:', answer);
   }
 
   async requestPermissions(): Promise<boolean> {
     try {
-      this.permissionGranted =
-        canNotify() && (await Notification.requestPermission()) === 'granted';
+      return (await requestNotificationPermission()) === 'granted';
     } catch (error) {
       logger.messaging.error('❌ [MessageNotification] Error solicitando permisos:', error);
-      this.permissionGranted = false;
+      return false;
     }
-    return this.permissionGranted;
   }
 
   /** Not for what the person is looking at. */
@@ -56,20 +47,13 @@ export class MessageNotification {
     if (!this.shouldShowNotification(conversationId, currentConversationId)) return;
     const title = (isGroup && request.groupName) || `@${senderUsername}`;
     const body = isGroup ? `${senderUsername}: ${request.messageText}` : request.messageText;
-    try {
-      if (hasDesktop()) {
-        const { senderId, groupId, groupName } = request;
-        const chat = { conversationId, senderId, senderUsername, isGroup, groupId, groupName };
-        const navigateTo = { type: 'message', ...chat };
-        await desktopApi.showNotification({ title, body, silent: false, navigateTo });
-      } else if (this.permissionGranted || (await this.requestPermissions())) {
-        new Notification(title, { body, silent: false }).onclick = () => window.focus();
-      } else {
-        logger.messaging.warn('[MessageNotification] No hay permisos para mostrar notificaciones');
-      }
-    } catch (error) {
-      logger.messaging.error('❌ [MessageNotification] Error mostrando notificación:', error);
+    if (!hasDesktop() && !(await this.requestPermissions())) {
+      logger.messaging.warn('[MessageNotification] No hay permisos para mostrar notificaciones');
+      return;
     }
+    const { senderId, groupId, groupName } = request;
+    const chat = { conversationId, senderId, senderUsername, isGroup, groupId, groupName };
+    await showNotification({ title, body, navigateTo: { type: 'message', ...chat } });
   }
 
   cancelNotification(id: string): void {
@@ -78,7 +62,3 @@ export class MessageNotification {
 }
 
 export const messageNotification = new MessageNotification();
-
-function canNotify(): boolean {
-  return 'Notification' in globalThis;
-}

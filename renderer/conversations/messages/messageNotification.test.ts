@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { MessageNotification } from './index';
+import { MessageNotification } from './messageNotification';
 
 const request = {
   messageId: 'm1',
