@@ -1,7 +1,8 @@
 import { act, type ReactNode } from 'react';
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
 import { expect, vi } from 'vitest';
-import { DialogHost } from '../ui';
+import { noticeStore } from '../notices';
+import { DialogHost, NoticeToast } from '../ui';
 import { render } from './render';
 import { typeInto } from './typeInto';
 
@@ -10,9 +11,11 @@ export const PATIENCE = { timeout: 4000 };
 
 /** A screen with its texts, where things are found by their names as a person finds them. */
 export async function openScreen(screen: ReactNode) {
+  noticeStore.getState().ocultar();
   const { container, unmount } = await render(
     <MemoryRouter initialEntries={['/here']}>
       <DialogHost />
+      <NoticeToast />
       <Routes>
         <Route path="/here" element={screen} />
         <Route path="*" element={<Elsewhere />} />

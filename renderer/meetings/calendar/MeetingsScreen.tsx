@@ -4,11 +4,11 @@ import { useNavigate } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
 import { serviceNow } from '../../core/times';
-import { Spinner, Toast } from '../../core/ui';
+import { Spinner } from '../../core/ui';
 import { startOfDay } from '../dates';
 import { JoinByCodeDialog } from '../joining';
 import { isWithinScheduleWindow, MeetingsStore } from '../store';
-import { useErrorToast } from '../useErrorToast';
+import { useErrorNotice } from '../useErrorNotice';
 import { useStartRefusal } from '../useStartRefusal';
 import { CalendarDayHeader } from './CalendarDayHeader';
 import { CalendarHeader } from './CalendarHeader';
@@ -29,7 +29,7 @@ export function MeetingsScreen() {
   const view = MeetingsStore((state) => state.view);
   const myId = AuthStore((state) => state.user?.id);
   const now = useNowClock();
-  const { toast, hideToast, showError } = useErrorToast();
+  const showError = useErrorNotice();
   const { meetNow, isStarting } = useMeetNow(showError);
   const [isJoining, setIsJoining] = useState(false);
   useLoadErrors(showError);
@@ -64,7 +64,6 @@ export function MeetingsScreen() {
 
   return (
     <div className="meetings-screen">
-      <Toast {...toast} onHide={hideToast} />
       <CalendarHeader
         days={days}
         isStarting={isStarting}

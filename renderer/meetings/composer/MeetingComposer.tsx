@@ -2,13 +2,12 @@ import { type FormEvent, useCallback, useEffect, useEffectEvent, useRef, useStat
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
-import { Button, Input, TextArea, Toast, useIsShown } from '../../core/ui';
+import { Button, Input, TextArea, useIsShown } from '../../core/ui';
 import { ContactsStore } from '../../people';
 import { toSubtitlesState } from '../../rooms';
 import { MeetingsService } from '../../store';
 import { MeetingPage } from '../MeetingPage';
 import { MeetingsStore } from '../store';
-import { useErrorToast } from '../useErrorToast';
 import { WithMeeting } from '../WithMeeting';
 import { ContactColumn } from './ContactColumn';
 import { EmailField } from './EmailField';
@@ -48,7 +47,6 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
   const navigate = useNavigate();
   const proposed: ProposedTimes = useLocation().state ?? {};
   const isSaving = MeetingsStore((state) => state.isSaving);
-  const { toast, hideToast, showError } = useErrorToast();
   const [form, setForm] = useState<MeetingForm>(() =>
     meeting ? formOfMeeting(meeting) : newMeetingForm(proposed),
   );
@@ -66,7 +64,7 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
       }),
     [],
   );
-  const save = useSaving({ meetingId: meeting?.id, isScreenShown, showError });
+  const save = useSaving({ meetingId: meeting?.id, isScreenShown });
   useEffect(() => void ContactsStore.getState().loadContacts(), []);
   useSubtitles(meeting?.id, setForm);
   useFurtherProposals(proposed, (changes) => !meeting && change(changes));
@@ -78,7 +76,6 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
   };
   return (
     <form className="meeting-composer" noValidate onSubmit={submit}>
-      <Toast {...toast} onHide={hideToast} />
       <div className="meeting-composer-fields">
         <MeetingPage
           title={t(meeting ? 'meetings.composer.editTitle' : 'meetings.composer.newTitle')}

@@ -13,11 +13,10 @@ interface SavingOptions {
   meetingId: string | undefined;
   /** The form goes before its screen does when the meeting is found gone. */
   isScreenShown(): boolean;
-  showError(text: string): void;
 }
 
 /** Saves what was filled in, once at a time, and opens the meeting that came of it. */
-export function useSaving({ meetingId, isScreenShown, showError }: SavingOptions) {
+export function useSaving({ meetingId, isScreenShown }: SavingOptions) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const refusalOf = useStartRefusal();
@@ -25,7 +24,7 @@ export function useSaving({ meetingId, isScreenShown, showError }: SavingOptions
 
   async function save(form: MeetingForm): Promise<void> {
     if (isUnderWay.current) return;
-    if (!isAllowed(form.startsAt)) return showError(refusalOf(form.startsAt));
+    if (!isAllowed(form.startsAt)) return showErrorNotice(refusalOf(form.startsAt));
     isUnderWay.current = true;
     const { createMeeting, updateMeeting } = MeetingsStore.getState();
     const draft = toMeetingDraft(form);
@@ -65,7 +64,7 @@ export function useSaving({ meetingId, isScreenShown, showError }: SavingOptions
       [MeetingErrorCodes.NOT_CREATED]: t('meetings.errors.rejected'),
       [MeetingErrorCodes.NOT_UPDATED]: t('meetings.errors.rejected'),
     };
-    showError(texts[error ?? ''] ?? otherwise);
+    showErrorNotice(texts[error ?? ''] ?? otherwise);
   }
 
   /** Who has gone elsewhere meanwhile stays there. */

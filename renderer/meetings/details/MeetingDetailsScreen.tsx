@@ -4,11 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate, useParams } from 'react-router';
 import type { MeetingRecord } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
-import { Button, ConfirmDialog, Toast, useIsShown } from '../../core/ui';
+import { Button, ConfirmDialog, useIsShown } from '../../core/ui';
 import { MeetingArchive } from '../archive';
 import { MeetingPage } from '../MeetingPage';
 import { MeetingsStore } from '../store';
-import { useErrorToast } from '../useErrorToast';
+import { useErrorNotice } from '../useErrorNotice';
 import { WithMeeting } from '../WithMeeting';
 import { AnswerCard } from './AnswerCard';
 import { MeetingShareCard } from './MeetingShareCard';
@@ -43,7 +43,7 @@ interface MeetingDetailsProps {
 function MeetingDetails({ meeting, isScreenShown }: MeetingDetailsProps) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const { toast, hideToast, showError } = useErrorToast();
+  const showError = useErrorNotice();
   const myId = AuthStore((state) => state.user?.id);
   const isMine = Boolean(myId) && meeting.organizerUserId === myId;
   const isCancelled = meeting.status === 'cancelled';
@@ -64,7 +64,6 @@ function MeetingDetails({ meeting, isScreenShown }: MeetingDetailsProps) {
       actions={isMine && !isCancelled && <OrganizerActions id={meeting.id} onCancel={cancel} />}
       className="meeting-details"
     >
-      <Toast {...toast} onHide={hideToast} />
       {isCancelled && (
         <p className="meeting-details-cancelled">{t('meetings.details.cancelledNotice')}</p>
       )}
