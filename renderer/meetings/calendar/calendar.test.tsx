@@ -9,6 +9,7 @@ import { messagingSocketService } from '../../core/sockets';
 import { type OpenedScreen, openScreen } from '../../core/testing';
 import { MeetingsService } from '../../store';
 import { addDays, atMinuteOfDay, startOfDay } from '../dates';
+import { MicrophoneArbiter } from '../recordings';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
 import { HOUR_HEIGHT_PX } from './grid/gridSizes';
 import { MeetingsScreen } from './MeetingsScreen';
@@ -163,9 +164,11 @@ it('begins a meeting in a window of its own, and no second one beside it', async
   const createInstantMeeting = vi.fn(async () => ({ meeting: { id: 'm1' }, join }) as never);
   MeetingsStore.setState({ createInstantMeeting });
   await open();
+  MicrophoneArbiter.llegaUnaLlamada();
   await screen.press(words.actions.meetNow);
+  MicrophoneArbiter.terminaLaLlamada();
   expect(meetingWindow.open).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ meetingId: 'm1' }),
+    expect.objectContaining({ meetingId: 'm1', micEnabled: false }),
   );
   expect(screen.text()).toContain(words.actions.meetNow);
 

@@ -6,6 +6,7 @@ import type { MeetingJoin } from '../../core/meetings';
 import { useProfileLanguageOr } from '../../core/session';
 import { useIsShown } from '../../core/ui';
 import { buildRoomSession, type RoomSession } from '../../rooms';
+import { MicrophoneArbiter } from '../recordings';
 import { type MeetingRoomEntry, openMeetingWindow, showRunningMeeting } from '../room';
 import { MeetingsStore } from '../store';
 
@@ -44,7 +45,9 @@ export function useMeetNow(onFailure: (text: string) => void) {
     const path = `/meetings/${encodeURIComponent(meetingId)}`;
     const session = openRoom(started.join, language);
     if (!session) return navigate(path);
-    const room: MeetingRoomEntry = { session, ...languages };
+    // Whoever comes in isn't to hear what the person says to somebody else.
+    const micEnabled = !MicrophoneArbiter.hayUnaLlamada();
+    const room: MeetingRoomEntry = { session, ...languages, micEnabled };
     const isOpened = await openMeetingWindow({ meetingId, ...room });
     if (!isOpened && isShown()) navigate(`${path}/room`, { state: room });
   }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import { useOfferedLanguages } from '../../core/configuration';
@@ -12,8 +12,10 @@ import {
   type VoiceGender,
   VoiceGenderPicker,
 } from '../../core/ui';
+import { onAnotherCallBegins } from '../../rooms';
 import { formatTimeRange } from '../dates';
 import { MeetingPage } from '../MeetingPage';
+import { MicrophoneArbiter } from '../recordings';
 import { WithMeeting } from '../WithMeeting';
 import { MeetingLanguageSelect } from './MeetingLanguageSelect';
 import { pickMeetingLanguage } from './pickMeetingLanguage';
@@ -37,6 +39,12 @@ function Preparation({ meeting }: { meeting: MeetingRecord }) {
   const entry = (useLocation().state ?? {}) as Partial<MeetingEntry>;
   const preview = useMediaPreview(useIsPageVisible());
   const { enter, isJoining, error } = useMeetingEntrance(meeting, entry, preview);
+  const { setMicEnabled } = preview;
+  useEffect(() => {
+    // What they say to one person isn't for a whole meeting.
+    if (MicrophoneArbiter.hayUnaLlamada()) setMicEnabled(false);
+    return onAnotherCallBegins(() => setMicEnabled(false));
+  }, [setMicEnabled]);
 
   const [pickedLanguage, setPickedLanguage] = useState<string>();
   const profileLanguage = useProfileLanguage();

@@ -11,7 +11,9 @@ import type {
 } from '../../core/meetings';
 import { AuthStore, type UserRecord } from '../../core/session';
 import { type OpenedScreen, openScreen } from '../../core/testing';
+import { tellAnotherCallBegins } from '../../rooms';
 import { MeetingsService } from '../../store';
+import { MicrophoneArbiter } from '../recordings';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
 import { JoinByCodeDialog } from './JoinByCodeDialog';
 import { MeetingLinkScreen } from './MeetingLinkScreen';
@@ -160,6 +162,21 @@ describe('the preparation of a meeting', () => {
     await screen.press(meetings.prejoin.microphone);
     await act(async () => answer({ success: true, data: join }));
     expect(meetingWindow.open).toHaveBeenCalledWith(expect.objectContaining({ micEnabled: false }));
+  });
+
+  it('begins silent for who is in a call, or takes one', async () => {
+    const isHeard = () => screen.find(meetings.prejoin.microphone).getAttribute('aria-pressed');
+    MicrophoneArbiter.llegaUnaLlamada();
+    await openPrejoin();
+    expect(isHeard()).toBe('false');
+    MicrophoneArbiter.terminaLaLlamada();
+    await screen.press(meetings.prejoin.microphone);
+    expect(isHeard()).toBe('true');
+    tellAnotherCallBegins();
+    await vi.waitFor(async () => {
+      await act(async () => {});
+      expect(isHeard()).toBe('false');
+    });
   });
 
   it('takes the main window where no other can be opened', async () => {

@@ -1,7 +1,7 @@
 import type { VoiceGender } from '../../core/ui';
 import type { RoomSession } from '../../rooms';
 
-/** What the room is entered with. A meeting that was begun in haste brings only the first three. */
+/** What the room is entered with. A meeting that was begun in haste brings neither voice nor camera. */
 export interface MeetingRoomEntry {
   session: RoomSession;
   spokenLanguage: string;

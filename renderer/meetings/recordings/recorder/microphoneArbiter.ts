@@ -69,6 +69,8 @@ export const MicrophoneArbiter = {
     MicrophoneArbiter.soltado('llamada');
   },
 
+  hayUnaLlamada: () => calls.size > 0,
+
   /** Else the person did it. */
   laPausoUnaLlamada: () => isPausedByCall,
 
