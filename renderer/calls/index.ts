@@ -1,3 +1,4 @@
+export { callContact } from './callContact';
 export { forgetCalls } from './forgetCalls';
 export { ConversationCallButtons } from './fromConversation';
 export * from './group';
@@ -5,7 +6,6 @@ export { CallHistoryScreen } from './history';
 export { IncomingCallHandler } from './incoming';
 export { LocalTranslationScreen } from './inPerson';
 export { CallScreen } from './oneToOne/audio';
-export { callContact } from './oneToOne/callContact';
 export { callStore } from './oneToOne/callStore';
 export { StartingVideoCall, VideoCallScreen } from './oneToOne/video';
 export { CallWindowDragBar, CallWindowLoader, onCallBegins } from './window';

@@ -7,13 +7,13 @@ import { getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
 import { type Contact, contactUserId } from '../../people';
 import { VoiceFingerprintStore } from '../../rooms';
-import { isInGroupCall } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
-import { callStore, isCalling, isInCall, NO_CALL } from '../oneToOne/callStore';
+import { callStore, isCalling, NO_CALL } from '../oneToOne/callStore';
+import { isCallUnderWay } from '../underWay/callsUnderWay';
+import { isCallWindowFree } from '../underWay/callWindowPlace';
 import { openCallWindow } from '../window';
 import { placedCall, wayIntoRoom } from '../window/callRecords';
-import { isCallWindowFree } from '../window/callWindowPlace';
 import { suggestedCallKind } from './suggestedCallKind';
 import type { CallSetup } from './useCallLanguageSetup';
 
@@ -128,8 +128,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     const call = { inputDeviceId, outputDeviceId, translationEnabled };
     logger.call.log('📹 [ChatScreen] Iniciando llamada grupal:', conversationId, call);
     callSetup.closeGroupCallModal();
-    const isBusy = isInCall(callStore.getState()) || isInGroupCall(groupCallStore.getState());
-    if (isBusy || !(await isCallWindowFree())) {
+    if (isCallUnderWay() || !(await isCallWindowFree())) {
       // The service would end it.
       logger.call.warn('📹 [ChatScreen] Ya hay una llamada en marcha');
       needs.onCallError(t('call.errors.couldNotStart'));

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
-import { type GroupCallState, NO_GROUP_CALL } from './groupCallState';
+import { answerForCalls } from '../underWay/callsUnderWay';
+import { type GroupCallState, isInGroupCall, NO_GROUP_CALL } from './groupCallState';
 import { createJoining } from './groupJoining';
 import { createGroupListeners } from './groupListeners';
 import { createInvitations } from './invitations';
@@ -14,3 +15,5 @@ export const groupCallStore = create<GroupCallState>()((set, get) => ({
   setCameraEnabled: (cameraEnabled) => set({ cameraEnabled }),
   setConnectionQuality: (connectionQuality) => set({ connectionQuality }),
 }));
+
+answerForCalls(() => isInGroupCall(groupCallStore.getState()));

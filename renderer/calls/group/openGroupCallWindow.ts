@@ -1,7 +1,7 @@
 import type { CallWindowRecord } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
-import { openOnceFree } from '../window/callWindowPlace';
+import { openOnceFree } from '../underWay/callWindowPlace';
 import { onCallBegins } from '../window/onCallBegins';
 import { withoutCall } from './groupCallState';
 import { groupCallStore } from './groupCallStore';

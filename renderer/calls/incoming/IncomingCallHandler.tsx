@@ -7,13 +7,13 @@ import { addListeners, type CallEvents, callSocketService } from '../../core/soc
 import { groupCallStore } from '../group/groupCallStore';
 import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
-import { IncomingVideoCall } from '../oneToOne/video/IncomingVideoCall';
+import { hasCallWindow } from '../underWay/callWindowPlace';
 import { shownName } from '../widgets';
 import { answeredCall } from '../window/callRecords';
-import { hasCallWindow } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
 import { GroupInvitation } from './GroupInvitation';
 import { IncomingCallModal } from './IncomingCallModal';
+import { IncomingVideoCall } from './IncomingVideoCall';
 import { ringtoneService } from './ringtoneService';
 
 /** Rings in the main window, and opens the call's own window once somebody answers. */

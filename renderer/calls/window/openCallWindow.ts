@@ -4,7 +4,7 @@ import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { videoCallService } from '../api';
 import { callStore, isSameSession } from '../oneToOne/callStore';
-import { isSecondPress, openOnceFree } from './callWindowPlace';
+import { isSecondPress, openOnceFree } from '../underWay/callWindowPlace';
 import { onCallBegins } from './onCallBegins';
 
 /**

@@ -1,9 +1,10 @@
 import { create } from 'zustand';
+import { answerForCalls } from '../../underWay/callsUnderWay';
 import { createAnswering } from './answering';
 import { createCallListeners } from './callListeners';
 import { type CallState, NO_CALL } from './callState';
 import { createEnding } from './ending';
-import { createPlacing } from './placing';
+import { createPlacing, isInCall } from './placing';
 
 /** The call with one other person. Each window has its own, and follows the call by itself. */
 export const callStore = create<CallState>()((set, get, { subscribe }) => ({
@@ -16,3 +17,5 @@ export const callStore = create<CallState>()((set, get, { subscribe }) => ({
   setCameraEnabled: (cameraEnabled) => set({ cameraEnabled }),
   setConnectionQuality: (connectionQuality) => set({ connectionQuality }),
 }));
+
+answerForCalls(() => isInCall(callStore.getState()));

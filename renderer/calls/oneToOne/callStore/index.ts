@@ -11,6 +11,6 @@ export {
 } from './callState';
 export { callStore } from './callStore';
 export { otherPersonOf } from './ending';
-export { isCalling, isInCall } from './placing';
+export { isCalling } from './placing';
 export { resolveTranslationFlag } from './rules';
 export { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';

@@ -2,9 +2,8 @@ import i18next from 'i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { type CallToPlace, callService, otherCallText, replaceOldCall } from '../../api';
-import { isInGroupCall } from '../../group/groupCallState';
-import { groupCallStore } from '../../group/groupCallStore';
-import { isCallWindowFree } from '../../window/callWindowPlace';
+import { isCallUnderWay } from '../../underWay/callsUnderWay';
+import { isCallWindowFree } from '../../underWay/callWindowPlace';
 import {
   type CallActions,
   type CallData,
@@ -19,7 +18,7 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
   return {
     async initiateCall(request) {
       const { sourceLanguage, targetLanguage, calleeId, calleeUsername } = request;
-      if (isInCall(get()) || isInGroupCall(groupCallStore.getState())) {
+      if (isCallUnderWay()) {
         // The service would have to end it, and its window could not show the new one.
         logger.call.warn('[callStore] Ya hay una llamada en marcha');
         showErrorNotice(i18next.t('call.errors.couldNotStart'));

@@ -22,9 +22,9 @@ import {
   render,
   signInAs,
 } from '../../../core/testing';
+import { IncomingVideoCall } from '../../incoming/IncomingVideoCall';
 import { callStore, NO_CALL } from '../callStore';
 import { StartingVideoCall } from '.';
-import { IncomingVideoCall } from './IncomingVideoCall';
 
 const { call, incomingCall } = texts;
 const closeWindow = vi.fn(async () => ({ success: true }));

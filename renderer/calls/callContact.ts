@@ -1,13 +1,13 @@
 import i18next from 'i18next';
-import type { CallWindowRecord } from '../../../bridge';
-import { logger } from '../../core/log';
-import { showErrorNotice } from '../../core/notices';
-import { AuthStore } from '../../core/session';
-import { type Contact, contactUserId } from '../../people';
-import { placedCall, wayIntoRoom } from '../window/callRecords';
-import { openCallWindow } from '../window/openCallWindow';
-import { languagesDiffer, showLanguageNotice } from './callLanguages';
-import { callStore, isCalling, NO_CALL } from './callStore';
+import type { CallWindowRecord } from '../../bridge';
+import { logger } from '../core/log';
+import { showErrorNotice } from '../core/notices';
+import { AuthStore } from '../core/session';
+import { type Contact, contactUserId } from '../people';
+import { languagesDiffer, showLanguageNotice } from './oneToOne/callLanguages';
+import { callStore, isCalling, NO_CALL } from './oneToOne/callStore';
+import { placedCall, wayIntoRoom } from './window/callRecords';
+import { openCallWindow } from './window/openCallWindow';
 
 /** Who is being called, until the call has its window: the second press of a double click is none. */
 const beingCalled = new Set<string>();

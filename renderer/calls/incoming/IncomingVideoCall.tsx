@@ -2,17 +2,17 @@ import { PhoneOff, Video } from 'lucide-react';
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
-import { logger } from '../../../core/log';
-import { AuthStore } from '../../../core/session';
-import { AnswerButton, FullScreenLayer } from '../../../core/ui';
-import { shownName } from '../../widgets';
-import { answeredCall } from '../../window/callRecords';
-import { callRouteOf } from '../../window/callRouteOf';
-import { openCallWindow } from '../../window/openCallWindow';
-import { incomingLanguagePair } from '../callLanguages';
-import { callStore } from '../callStore';
-import { useContactAvatar } from '../useContactAvatar';
-import { RingingPage } from './RingingPage';
+import { logger } from '../../core/log';
+import { AuthStore } from '../../core/session';
+import { AnswerButton, FullScreenLayer } from '../../core/ui';
+import { incomingLanguagePair } from '../oneToOne/callLanguages';
+import { callStore } from '../oneToOne/callStore';
+import { useContactAvatar } from '../oneToOne/useContactAvatar';
+import { RingingPage } from '../oneToOne/video/RingingPage';
+import { shownName } from '../widgets';
+import { answeredCall } from '../window/callRecords';
+import { callRouteOf } from '../window/callRouteOf';
+import { openCallWindow } from '../window/openCallWindow';
 
 const INCOMING_VIDEO_TIMEOUT_MS = 60_000;
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { markTokenRestored } from '../../core/session';
-import { fakeService, signInAs } from '../../core/testing';
-import type { Contact } from '../../people';
+import { markTokenRestored } from '../core/session';
+import { fakeService, signInAs } from '../core/testing';
+import type { Contact } from '../people';
 import { callContact } from './callContact';
-import { callStore } from './callStore';
+import { callStore } from './oneToOne/callStore';
 
 const BEN = { id: 'c1', odooId: 'ben', username: 'ben', preferredLanguage: 'fr' } as Contact;
 const open = vi.fn(async () => ({ success: true }));
