@@ -1,11 +1,14 @@
-import { act, StrictMode } from 'react';
-import { createRoot } from 'react-dom/client';
+import { act, StrictMode, useState } from 'react';
 import { expect, it } from 'vitest';
+import { render } from '../testing';
 import { useLastingEffect } from './useLastingEffect';
 
 const events: string[] = [];
+let call: (id: string) => void;
 
-function Call({ id }: { id: string }) {
+function Call() {
+  const [id, setId] = useState('a');
+  call = setId;
   useLastingEffect(() => {
     events.push(`+${id}`);
     return () => void events.push(`-${id}`);
@@ -14,19 +17,14 @@ function Call({ id }: { id: string }) {
 }
 
 it('lasts as long as its screen or its key, also where React tries every screen twice', async () => {
-  const root = createRoot(document.createElement('div'));
-  const show = (id: string) =>
-    act(async () =>
-      root.render(
-        <StrictMode>
-          <Call id={id} />
-        </StrictMode>,
-      ),
-    );
-  await show('a');
+  const page = await render(
+    <StrictMode>
+      <Call />
+    </StrictMode>,
+  );
   expect(events).toEqual(['+a']);
-  await show('b');
+  await act(async () => call('b'));
   expect(events).toEqual(['+a', '-a', '+b']);
-  await act(async () => root.unmount());
+  await page.unmount();
   expect(events).toEqual(['+a', '-a', '+b', '-b']);
 });
