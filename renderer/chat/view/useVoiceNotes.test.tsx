@@ -62,6 +62,8 @@ it.each([
   expect(buttons()).toEqual([]);
   await open('ana');
   expect(page.container.textContent).toContain('1:05');
+  // Whoever is writing meanwhile would press a button without a look.
+  expect(document.activeElement?.tagName).toBe('DIALOG');
   // A click beside the question is no answer to it.
   await act(async () => page.container.querySelector('dialog')?.click());
   expect(buttons()).toEqual([]);

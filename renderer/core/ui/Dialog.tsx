@@ -18,6 +18,11 @@ export interface DialogProps {
   actions: ReactNode;
   /** Escape, or a click beside the dialog. */
   onClose: () => void;
+  /**
+   * None of the buttons is a safe one, and the dialog may open while somebody writes: the next space would
+   * press the button with the focus. So none gets it.
+   */
+  isUnsafe?: boolean;
   /** Stands above the title. */
   sign?: DialogSign;
   className?: string;
@@ -34,7 +39,8 @@ const SIGNS: Record<DialogSign, LucideIcon> = {
 };
 
 /** Open as long as it is there; then the focus goes back to where it was. */
-export function Dialog({ title, children, actions, onClose, sign, className }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { title, children, actions, onClose, isUnsafe = false, sign, className } = props;
   const dialog = useRef<HTMLDialogElement>(null);
   const isPressedInside = useRef(false);
   const firstPress = useFirstPress();
@@ -44,8 +50,9 @@ export function Dialog({ title, children, actions, onClose, sign, className }: D
   useLayoutEffect(() => {
     const element = dialog.current;
     element?.showModal();
+    if (isUnsafe) element?.focus();
     return () => element?.close();
-  }, []);
+  }, [isUnsafe]);
 
   const notePress = ({ target, currentTarget }: MouseEvent) => {
     isPressedInside.current = target !== currentTarget;
@@ -69,6 +76,7 @@ export function Dialog({ title, children, actions, onClose, sign, className }: D
     <dialog
       {...firstPress}
       ref={dialog}
+      tabIndex={isUnsafe ? -1 : undefined}
       className={classNames('dialog', className)}
       aria-labelledby={`${id}-title`}
       aria-describedby={children ? `${id}-text` : undefined}

@@ -36,6 +36,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       sign={sign}
       title={title}
       onClose={onClose}
+      isUnsafe={props.onClose !== undefined}
       actions={
         <>
           <Button variant="outline" onClick={onCancel}>
