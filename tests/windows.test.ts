@@ -226,15 +226,21 @@ it('shares the local storage between windows, and clears only that', async () =>
 it('puts text on the clipboard', async () => {
   const { window } = await open();
   await engine.system.writeClipboard('una "cita"\ny otra');
-  await engine.inPage(window, () => document.getElementById('field')?.focus());
-  await engine.command(window, 'Input.dispatchKeyEvent', { type: 'keyDown', commands: ['paste'] });
+  // A window that has just opened may not listen to keys yet.
   await vi.waitFor(async () => {
+    await engine.inPage(window, () => {
+      const field = document.getElementById('field') as HTMLInputElement;
+      field.value = '';
+      field.focus();
+    });
+    const paste = { type: 'keyDown', commands: ['paste'] };
+    await engine.command(window, 'Input.dispatchKeyEvent', paste);
     const pasted = await engine.inPage(
       window,
       () => (document.getElementById('field') as HTMLInputElement).value,
     );
     expect(pasted).toBe('una "cita" y otra');
-  });
+  }, 5000);
   await window.close();
 });
 
