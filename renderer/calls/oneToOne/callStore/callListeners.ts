@@ -18,7 +18,7 @@ import {
   watchCall,
 } from './callState';
 import { isCalling } from './placing';
-import { callTypeOf, endedReasonKey, isSessionClosedReason } from './rules';
+import { callTypeOf, endedReasonKey, isSessionClosedReason, outlives } from './rules';
 import { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';
 
 type ListeningActions = Pick<CallActions, 'setupSocketListeners' | 'catchUp' | 'askWhatRings'>;
@@ -65,7 +65,7 @@ export function createCallListeners(
     });
   };
 
-  /** Two people have called each other at once: both sides have to choose the same one of the calls. */
+  /** Two people have called each other at once, and one of the calls is enough. */
   const givesWayTo = (theirSession: string, otherUserId: string) => {
     const { callState, callSessionId } = get();
     if (callState === 'initiating' || !callSessionId) {
@@ -77,7 +77,7 @@ export function createCallListeners(
       });
       return false;
     }
-    if (callSessionId.toLowerCase() < theirSession.toLowerCase()) return false;
+    if (outlives(callSessionId, theirSession)) return false;
     void callService.endCall({ callSessionId, otherUserId });
     return true;
   };

@@ -12,5 +12,5 @@ export {
 export { callStore } from './callStore';
 export { otherPersonOf } from './ending';
 export { isCalling } from './placing';
-export { resolveTranslationFlag } from './rules';
+export { outlives, resolveTranslationFlag } from './rules';
 export { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';

@@ -39,6 +39,11 @@ export function languageOverrides(proposed: LanguagePair | undefined, chosen: La
   };
 }
 
+/** Of the calls of two people who call each other at once, both sides have to keep the same one. */
+export function outlives(session: string, theirs: string): boolean {
+  return session.toLowerCase() < theirs.toLowerCase();
+}
+
 export function isSessionClosedReason(reason: unknown): boolean {
   return typeof reason === 'string' && reason.toLowerCase() === 'session_closed';
 }

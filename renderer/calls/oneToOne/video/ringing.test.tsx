@@ -161,6 +161,29 @@ it.each(['call_rejected', 'video_call_ended'] as const)('closes after %s', async
   expect(sent('/calls/end')).toEqual([]);
 });
 
+it.each([
+  ['s0', 'before', 1],
+  ['s0', 'after', 1],
+  ['S2', 'before', 0],
+  ['S2', 'after', 0],
+])('gives way to %s from the same person, which rang %s it: %i', async (theirs, when, ended) => {
+  const theirCall = { call_session_id: theirs, caller_id: 'ben' };
+  service.replies['POST /calls/initiate'] = { body: PLACED };
+  service.replies['GET /calls/status/s1'] = { body: { call: { status: 'ringing' } } };
+  if (when === 'before') {
+    service.replies['GET /calls/ringing'] = { body: { ringing: true, call: theirCall } };
+  }
+  const page = await placeCall();
+  await pass(0);
+  if (when === 'after') {
+    await say('incoming_video_call', { ...theirCall, caller_id: 'carla' });
+    expect(closeWindow).not.toHaveBeenCalled();
+    await say('incoming_video_call', theirCall);
+  }
+  expect([sent('/calls/end').length, closeWindow.mock.calls.length]).toEqual([ended, ended]);
+  await page.unmount();
+});
+
 it('lets nobody ring whose caller was quicker than the service', async () => {
   let answer = (_reply: object) => {};
   service.replies['POST /calls/initiate'] = () =>

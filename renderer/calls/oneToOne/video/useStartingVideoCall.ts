@@ -13,11 +13,12 @@ import {
   endVideoCallWhileLeaving,
   otherCallText,
   type PlacedVideoCall,
+  type RingingCall,
   videoCallService,
   waitBrieflyFor,
 } from '../../api';
 import { showLanguageNotice } from '../callLanguages';
-import { resolveTranslationFlag } from '../callStore';
+import { outlives, resolveTranslationFlag } from '../callStore';
 import { CLOSE_AFTER_END_MS } from '../closeOrNavigate';
 import { useWhenPageGoes } from '../useWhenPageGoes';
 import type { StartingVideoCallRouteState, VideoCallRouteState } from './routes';
@@ -50,6 +51,14 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   const end = async ({ call_session_id }: PlacedVideoCall) => {
     await videoCallService.endVideoCall(call_session_id);
     isOpen.current = false;
+  };
+
+  const cancel = async () => {
+    setIsCancelled(true);
+    isFollowed.current = false;
+    // Whoever is quicker than the service's answer has placed the call all the same.
+    await waitBrieflyFor(placedCall.current ? end(placedCall.current) : starting.current);
+    await leave();
   };
 
   /** Whether an event says how this call goes on: the first one that does, and no later one. */
@@ -87,6 +96,12 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   const giveUp = useEffectEvent((event: { call_session_id?: string }) => {
     if (settles(event)) void leave();
   });
+  /** Whoever is called may be calling, too: as long as both ring, neither can be answered. */
+  const giveWay = useEffectEvent(({ call_session_id = '', caller_id }: Partial<RingingCall>) => {
+    const call = placedCall.current;
+    if (!call || !isFollowed.current || !call_session_id || caller_id !== wanted.userId) return;
+    if (!outlives(call.call_session_id, call_session_id)) void cancel();
+  });
   /** The answer may come before this window listens, or while its connection is gone. */
   const catchUp = useEffectEvent(async () => {
     const call_session_id = placedCall.current?.call_session_id;
@@ -96,6 +111,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     const { status } = answer.data;
     if (status === 'active') enter({ ...answer.data, call_session_id });
     else if (status === 'rejected' || status === 'ended') giveUp({ call_session_id });
+    else giveWay((await callService.getRingingCall()) ?? {});
   });
   useEffect(
     () =>
@@ -103,6 +119,9 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
         call_answered: (event) => enter(event),
         call_rejected: (event) => giveUp(event),
         video_call_ended: (event) => giveUp(event),
+        incoming_call: (event) => giveWay(event),
+        incoming_call_direct: (event) => giveWay(event),
+        incoming_video_call: (event) => giveWay(event),
         connect: () => void catchUp(),
       }),
     [],
@@ -156,12 +175,6 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
 
   return {
     isCancelled,
-    async cancel() {
-      setIsCancelled(true);
-      isFollowed.current = false;
-      // Whoever is quicker than the service's answer has placed the call all the same.
-      await waitBrieflyFor(placedCall.current ? end(placedCall.current) : starting.current);
-      await leave();
-    },
+    cancel,
   };
 }
