@@ -180,6 +180,8 @@ it('leaves the call when its window is busy with another one', async () => {
   await open(WaitingForGroupCall);
   await act(() => leaves(1));
   await reads('at /');
+  const { call_in_progress } = texts.phoneNumbers.errors;
+  expect(noticeStore.getState().aviso?.mensaje).toBe(call_in_progress);
 });
 
 it('stops waiting for one group when the person joins another one, and rings for a third', async () => {
@@ -284,6 +286,12 @@ it.each([
   await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
   await unmount();
   expect(service.count(LEAVE)).toBe(leaveRequests);
+});
+
+it('leaves the call that it joined when the person goes on to another screen', async () => {
+  await openCall();
+  await unmount();
+  await leaves(1);
 });
 
 const drop = (room: FakeRoom, reason: number) => act(async () => room.emit('disconnected', reason));

@@ -38,10 +38,7 @@ export async function openGroupCallWindow(
     const answer = await openOnceFree(record);
     if (!answer.success) throw new Error(answer.error);
     onCallBegins();
-    if (answer.alreadyOpen) {
-      logger.call.warn('[CallWindow] Ya hay una llamada en su ventana');
-      return 'busy';
-    }
+    if (answer.alreadyOpen) return 'busy';
     forgetCallWithItsWindow(call.groupId);
     return 'opened';
   } catch (error) {

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { endCallsHere } from '../../core/callsHere';
 import { showErrorNotice } from '../../core/notices';
+import { useIsShown } from '../../core/ui';
 import { GroupsStore } from '../../people';
 import { groupCallService } from '../api';
 import { withoutCall } from '../group/groupCallState';
@@ -18,6 +19,7 @@ export function GroupInvitation() {
   const { pathname } = useLocation();
   const invitation = groupCallStore((state) => state.incomingGroupCall);
   const group = GroupsStore(({ groups }) => groups.find(({ id }) => id === invitation?.groupId));
+  const isShown = useIsShown();
 
   const accept = async () => {
     if (!invitation) return;
@@ -25,7 +27,9 @@ export function GroupInvitation() {
     ringtoneService.stop();
     groupCallStore.getState().clearIncomingGroupCall();
     // Its end may have gone unheard.
-    if (await groupCallService.isOver(callSessionId)) {
+    const isOver = await groupCallService.isOver(callSessionId);
+    if (!isShown()) return;
+    if (isOver) {
       showErrorNotice(t('groups.incomingCall.noActiveCall'));
       return;
     }

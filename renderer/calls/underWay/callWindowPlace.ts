@@ -1,6 +1,9 @@
+import i18next from 'i18next';
 import type { CallWindowRecord } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { withinTime } from '../../core/helpers';
+import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
 
 /** A window whose call is over says so for a moment, and then closes. */
 const LONGEST_FAREWELL_MS = 2500;
@@ -36,7 +39,12 @@ export async function openOnceFree(record: CallWindowRecord) {
   if (answer.success && answer.alreadyOpen && (await isCallWindowFree())) {
     answer = await callWindow.open(record);
   }
-  if (answer.success && !answer.alreadyOpen) shown = record;
+  if (!answer.success) return answer;
+  if (!answer.alreadyOpen) shown = record;
+  else if (!isSecondPress(record)) {
+    logger.call.warn('[CallWindow] Ya hay otra llamada en la ventana');
+    showErrorNotice(i18next.t('phoneNumbers.errors.call_in_progress'));
+  }
   return answer;
 }
 
@@ -45,6 +53,7 @@ export function hasCallWindow(callSessionId: string | null): boolean {
 }
 
 /** Whether the window was opened for a call to the same person already. */
-export function isSecondPress({ callDirection, remoteUserId }: CallWindowRecord): boolean {
-  return callDirection === 'outgoing' && remoteUserId === shown?.remoteUserId;
+function isSecondPress({ callDirection, remoteUserId }: CallWindowRecord): boolean {
+  const isSamePerson = remoteUserId !== undefined && remoteUserId === shown?.remoteUserId;
+  return callDirection === 'outgoing' && isSamePerson;
 }

@@ -1,10 +1,7 @@
-import i18next from 'i18next';
 import type { CallWindowRecord } from '../../../bridge';
-import { logger } from '../../core/log';
-import { showErrorNotice } from '../../core/notices';
 import { videoCallService } from '../api';
 import { callStore, isSameSession } from '../oneToOne/callStore';
-import { isSecondPress, openOnceFree } from '../underWay/callWindowPlace';
+import { openOnceFree } from '../underWay/callWindowPlace';
 import { onCallBegins } from './onCallBegins';
 
 /**
@@ -19,12 +16,7 @@ export async function openCallWindow(record: CallWindowRecord): Promise<void> {
     throw new Error(answer.error);
   }
   onCallBegins();
-  if (!answer.alreadyOpen) return;
-  logger.call.warn('[CallWindow] Ya hay una llamada en su ventana: la nueva se cuelga');
-  if (!isSecondPress(record)) {
-    showErrorNotice(i18next.t('phoneNumbers.errors.call_in_progress'));
-  }
-  await endPlacedCall(record);
+  if (answer.alreadyOpen) await endPlacedCall(record);
 }
 
 /** Of a call that its own window would have placed there is nothing to end. */

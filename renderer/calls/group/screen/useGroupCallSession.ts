@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
@@ -81,7 +81,8 @@ export function useGroupCallSession(
     if (sessionId && !hasLeft.current) leaveGroupCallWhileLeaving(sessionId);
     hasLeft.current = true;
   });
-  useLastingEffect(() => () => void leaveOnce(true));
+  const leaveWithScreen = useEffectEvent(() => void leaveOnce(true));
+  useLastingEffect(() => () => leaveWithScreen());
 
   return {
     session,
