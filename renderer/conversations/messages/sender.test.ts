@@ -240,4 +240,11 @@ describe('the picture of a link', () => {
     expect(sent).toMatchObject([{ link_preview: withoutPicture }]);
     expect(sent[0]).not.toHaveProperty('link_preview.thumbnail_file_id');
   });
+
+  it('is not waited for in vain: a message that is deleted meanwhile stays here', async () => {
+    vi.spyOn(database, 'getMessageById').mockImplementation(async (id) => stored.get(id) ?? null);
+    const onStored = ({ id }: MessageRow) => void database.updateMessage(id, { deleted_at: 1 });
+    await sendMessage('bea', { ...message, onStored });
+    expect(sent).toEqual([]);
+  });
 });

@@ -63,9 +63,7 @@ async function sendText(
   checkAccount();
   onStored?.(row);
   if (!group_id) void refreshConversationUsername(conversation_id, receiver_id);
-  const link_preview = await previewOf(row);
-  checkAccount();
-  handOver({ ...asSent(row), link_preview });
+  await handOverStored(row, asSent(row));
   return row;
 }
 
@@ -118,17 +116,23 @@ export async function retryPendingMessages(): Promise<void> {
   try {
     const pending = (await database.getPendingMessages()).filter(isComplete);
     if (pending.length === 0 || !isSameAccount()) return;
-    for (const row of pending) {
-      const link_preview = await previewOf(row);
-      if (!isSameAccount()) return;
-      handOver({ ...toRecord(row), link_preview });
-    }
+    for (const row of pending) await handOverStored(row, toRecord(row));
     logger.messaging.log(
       `🔄 [retryPending] ${pending.length} pendiente(s) reenviado(s) (mismo id, el servidor deduplica)`,
     );
   } catch (error) {
     logger.messaging.error('❌ [retryPending] Error reintentando mensajes pendientes:', error);
   }
+}
+
+/** The picture of its link may take seconds, in which the message can be deleted. */
+async function handOverStored(row: MessageRow, message: OutgoingChatMessage): Promise<void> {
+  const checkAccount = holdAccount();
+  const upload = makePreviewImageUploader(row.receiver_id, row.group_id ?? undefined);
+  const link_preview = await toWirePreview(parseStoredLinkPreview(row.link_preview), upload);
+  const stored = await database.getMessageById(row.id);
+  checkAccount();
+  if (!stored?.deleted_at) handOver({ ...message, link_preview });
 }
 
 /**
@@ -238,11 +242,6 @@ function mergeFileMetadata(file: PickedFile, metadata: unknown): Record<string, 
     ...(file.type && { mime_type: file.type }),
     ...(typeof file.duration === 'number' && { duration: file.duration }),
   };
-}
-
-function previewOf({ link_preview, receiver_id, group_id }: MessageRow) {
-  const upload = makePreviewImageUploader(receiver_id, group_id ?? undefined);
-  return toWirePreview(parseStoredLinkPreview(link_preview), upload);
 }
 
 type OutgoingChatMessage = MessagingClientEvents['send_message'];
