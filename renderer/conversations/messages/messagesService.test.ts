@@ -55,7 +55,12 @@ it('asks the service, once, how people call themselves who are no contacts', asy
   const rows = [row('zoe', unknownName()), row('dora', 'dora88'), row('leo', 'leo')];
   vi.spyOn(database, 'getConversations').mockResolvedValue(rows);
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
-  const rename = vi.spyOn(database, 'updateConversationUserInfo').mockResolvedValue();
+  const rename = vi
+    .spyOn(database, 'updateConversationUserInfo')
+    .mockImplementation(async (id, { username, displayName }) => {
+      const named = { username, display_name: displayName };
+      Object.assign(rows.find((one) => one.id === id) ?? {}, named);
+    });
   const ask = vi.spyOn(contactsService, 'getUsersInfoByIds').mockRejectedValueOnce(new Error());
   ask.mockResolvedValue([
     { id: 'zoe', username: 'zoe_k', displayName: 'Zoe' },
@@ -73,4 +78,10 @@ it('asks the service, once, how people call themselves who are no contacts', asy
     ['ana_zoe', { username: 'zoe_k', displayName: 'Zoe' }],
     ['ana_dora', { username: 'dora88', displayName: 'Dora Paz' }],
   ]);
+
+  // Leo's conversation was deleted and begun anew.
+  rows[2] = row('leo', unknownName());
+  await messagesService.getConversations(named);
+  await vi.waitFor(() => expect(named).toHaveBeenCalledTimes(2));
+  expect(rename.mock.lastCall).toMatchObject(['ana_leo', { username: 'leo' }]);
 });

@@ -5,8 +5,11 @@ import { MessagesDatabase, type StoredConversation, watchAccount } from '../../s
 /** The others come with the next list. */
 const ASKED_AT_ONCE = 100;
 
-/** Conversations about whose other person the service was asked. */
-const asked = new Set<string>();
+/**
+ * Conversations about whose other person the service was asked, with the name that they have since. One that
+ * was deleted and begun anew has none again.
+ */
+const asked = new Map<string, string>();
 
 /**
  * The first message to somebody makes a conversation that doesn't know their name yet. Nobody has to
@@ -35,11 +38,11 @@ export async function refreshConversationUsername(
  */
 export async function nameStrangers(strangers: StoredConversation[]): Promise<boolean> {
   const nameless = strangers
-    .filter(({ id, display_name }) => !display_name && !asked.has(id))
+    .filter(({ id, username, display_name }) => !display_name && asked.get(id) !== username)
     .slice(0, ASKED_AT_ONCE);
   if (nameless.length === 0) return false;
   const isSameAccount = watchAccount();
-  for (const { id } of nameless) asked.add(id);
+  for (const { id, username } of nameless) asked.set(id, username);
   try {
     const people = await contactsService.getUsersInfoByIds(nameless.map((row) => row.user_id));
     let areNamed = false;
@@ -48,6 +51,7 @@ export async function nameStrangers(strangers: StoredConversation[]): Promise<bo
       if (!row || !username || !isSameAccount()) continue;
       if (!displayName && username === row.username) continue;
       areNamed = true;
+      asked.set(row.id, username);
       const info = { username, displayName, avatarUrl: avatar, preferredLanguage };
       await MessagesDatabase.getInstance().updateConversationUserInfo(row.id, info);
     }
