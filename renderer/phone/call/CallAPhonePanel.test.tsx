@@ -116,10 +116,11 @@ it('says why a number can not be called, or that it is none', async () => {
 it('opens once the person has shown that a telephone is theirs, also when an answer got lost', async () => {
   const steps = [{ ...READY.steps[0], state: 'todo' }];
   api.getCallSetup.mockResolvedValue(ok({ ...READY, steps, canCallPhones: false, numbers: [] }));
-  const { press, type, reads, unmount } = await open();
+  const { press, type, reads, find, unmount } = await open();
   await reads(texts.locked);
   await press(texts.step.phone_code.action);
   await vi.waitFor(() => type(verify.myPhone, '600 111 222'));
+  expect(document.activeElement).toBe(find(verify.myPhone));
   await press(verify.sendCode);
   await reads(errors.code_sent_moments_ago);
   await type(verify.code, ' 123456 ');

@@ -95,6 +95,7 @@ function NumberStep({ form, onBack }: { form: CallerIdForm; onBack?: () => void 
           only={form.status?.countries}
         />
         <Input
+          autoFocus
           type="tel"
           dir="ltr"
           aria-label={t('phoneNumbers.verify.myPhone')}
