@@ -18,7 +18,7 @@ export {
   type JoinedGroupCall,
 } from './groupCallService';
 export { type PhoneLine, parsePhoneLine } from './phoneLine';
-export { otherCallText, replaceOldCall } from './replaceOldCall';
+export { otherCallText, replaceOldCall, STILL_IN_A_CALL } from './replaceOldCall';
 export {
   type AcceptedVideoCall,
   type PlacedVideoCall,

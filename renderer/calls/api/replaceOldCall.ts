@@ -1,7 +1,8 @@
 import i18next from 'i18next';
 import { type CallAnswer, callService } from './callService';
 
-const STILL_IN_A_CALL = 'already have an active call';
+/** The service's words. */
+export const STILL_IN_A_CALL = 'already have an active call';
 
 /**
  * The service may still hold a call that nobody has ended: it is ended, and the new one asked for once

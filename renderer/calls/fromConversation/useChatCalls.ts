@@ -131,7 +131,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     if (isCallUnderWay() || !(await isCallWindowFree())) {
       // The service would end it.
       logger.call.warn('📹 [ChatScreen] Ya hay una llamada en marcha');
-      needs.onCallError(t('call.errors.couldNotStart'));
+      needs.onCallError(t('phoneNumbers.errors.call_in_progress'));
       return;
     }
     groupCallStore.getState().resetGroupCall();

@@ -126,7 +126,7 @@ describe('a call that this person makes', () => {
     const isPlaced = call().initiateCall(TO_BEN);
     await vi.advanceTimersByTimeAsync(3000);
     expect([await isPlaced, service.requests.length]).toEqual([false, 0]);
-    expect(notice()).toBe(text('call.errors.couldNotStart'));
+    expect(notice()).toBe(text('phoneNumbers.errors.call_in_progress'));
   });
 
   it('is ended again when it begins after another one rings here', async () => {

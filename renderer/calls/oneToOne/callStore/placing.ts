@@ -1,7 +1,13 @@
 import i18next from 'i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { type CallToPlace, callService, otherCallText, replaceOldCall } from '../../api';
+import {
+  type CallToPlace,
+  callService,
+  otherCallText,
+  replaceOldCall,
+  STILL_IN_A_CALL,
+} from '../../api';
 import { isCallUnderWay } from '../../underWay/callsUnderWay';
 import { isCallWindowFree } from '../../underWay/callWindowPlace';
 import {
@@ -21,7 +27,7 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
       if (isCallUnderWay()) {
         // The service would have to end it, and its window could not show the new one.
         logger.call.warn('[callStore] Ya hay una llamada en marcha');
-        showErrorNotice(i18next.t('call.errors.couldNotStart'));
+        showErrorNotice(i18next.t('phoneNumbers.errors.call_in_progress'));
         return false;
       }
       const { callState, callerId } = get();
@@ -45,7 +51,8 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
         get().callState === 'initiating' && get().callStartTime === callStartTime;
       try {
         // Or a video call there, of which only its window knows, would be ended for this one.
-        if (!(await isCallWindowFree()) || !isWanted()) throw new Error('No window for the call');
+        if (!(await isCallWindowFree())) throw new Error(STILL_IN_A_CALL);
+        if (!isWanted()) return false;
         const chosen = { caller: sourceLanguage, callee: targetLanguage };
         const overrides = languageOverrides(request.idiomasComoVenian, chosen);
         const call = await place({ ...request, ...overrides }, isWanted);
