@@ -19,6 +19,7 @@ import { useLoadedDays } from './useLoadedDays';
 import { useMeetNow } from './useMeetNow';
 import { useNowClock } from './useNowClock';
 import { useRescheduling } from './useRescheduling';
+import { useTodayKept } from './useTodayKept';
 import './MeetingsScreen.css';
 
 /** The person's meetings as a calendar, and the ways into one. */
@@ -29,6 +30,7 @@ export function MeetingsScreen() {
   const view = MeetingsStore((state) => state.view);
   const myId = AuthStore((state) => state.user?.id);
   const now = useNowClock();
+  useTodayKept(now.todayStart);
   const showError = useErrorNotice();
   const { meetNow, isStarting } = useMeetNow(showError);
   const [isJoining, setIsJoining] = useState(false);

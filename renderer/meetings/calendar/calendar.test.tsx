@@ -109,6 +109,24 @@ it('opens at the earliest meeting, and stays where the person goes when the line
   expect([grid.scrollTop, screen.text()]).toEqual([100, expect.not.stringContaining('Tarde')]);
 });
 
+it('shows today again days later to who had looked at it, and else the chosen day', async () => {
+  const { setSelectedDate } = MeetingsStore.getState();
+  const chosen = () => MeetingsStore.getState().selectedDate;
+  const later = addDays(today, 9);
+  await open();
+  await screen.press(words.today);
+  await screen.unmount();
+  vi.spyOn(Date, 'now').mockReturnValue(later + 1);
+  await open();
+  expect(chosen()).toBe(later);
+
+  await act(async () => setSelectedDate(today));
+  await screen.unmount();
+  vi.mocked(Date.now).mockReturnValue(addDays(later, 1));
+  await open();
+  expect(chosen()).toBe(today);
+});
+
 it('tells who has left the calendar that a new time was refused', async () => {
   let refuse = () => {};
   service.updateMeeting.mockReturnValueOnce(
