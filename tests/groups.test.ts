@@ -92,6 +92,8 @@ it('obeys its new administrator, also against who made it', async () => {
   await ana.getByText(groupDetails.notMember).waitFor();
 
   await button(ana, common.back).click();
+  // The screen before says the same.
+  await ana.getByRole('log').waitFor();
   await ana.getByRole('main').getByText(groupDetails.notMember).waitFor();
   expect(await ana.getByRole('main').getByRole('textbox').count()).toBe(0);
   // There is nobody left whom a deletion would reach.
