@@ -5,6 +5,7 @@ import { getLanguageByCode } from '../../core/constants';
 import { i18nReady } from '../../core/language';
 import { fakeService, type Reply, renderHook, signInAs } from '../../core/testing';
 import * as ui from '../../core/ui';
+import { onAnotherCallBegins } from '../../rooms';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import { LocalTranslationSession } from './localTranslationSession';
 import type { ReadyPerson } from './personConfig';
@@ -59,7 +60,11 @@ const ended = () => service.requests.filter(({ call }) => call === END).map(({ b
 
 it('gives each person a window with their own pass and devices, and ends all of it', async () => {
   const { shown, unmount } = await renderHook(useInPersonSession, undefined);
+  const silenceMeeting = vi.fn();
+  const stopListening = onAnotherCallBegins(silenceMeeting);
   await act(async () => shown.current.start(people));
+  await vi.waitFor(() => expect(silenceMeeting).toHaveBeenCalledOnce());
+  stopListening();
   await vi.waitFor(() => expect(desktop.openParticipantWindow).toHaveBeenCalledTimes(2));
   expect(desktop.openParticipantWindow.mock.calls[1]).toEqual([
     expect.objectContaining({

@@ -4,6 +4,7 @@ import type { ParticipantStatus, ParticipantWindowData } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { showAlert } from '../../core/ui';
+import { tellAnotherCallBegins } from '../../rooms';
 import type { Speaker } from './localTranslationSession';
 import type { ReadyPerson } from './personConfig';
 import { useLocalTranslation } from './useLocalTranslation';
@@ -58,6 +59,7 @@ export function useInPersonSession() {
     wanted.current = session;
     setIsActive(true);
     setStatuses(bothAre('connecting'));
+    tellAnotherCallBegins();
     inTurn(async () => {
       // Who has stopped meanwhile has also asked to close what is open by then.
       const isWanted = () => wanted.current === session;
