@@ -11,6 +11,7 @@ import {
 } from './conversationUpkeep';
 import { createDatabaseRequests } from './databaseRequests';
 import { escapeLikePattern } from './escapeLikePattern';
+import { newMessageRow } from './newMessageRow';
 import { openAccountDatabase } from './openAccountDatabase';
 
 const { attempt, ask, select, run } = createDatabaseRequests('MessagesDB');
@@ -94,7 +95,7 @@ export class MessagesDatabase {
   async insertUnknownMessage(message: MessageRow): Promise<boolean> {
     const db = accountDatabase();
     const { wasNew } = await ask('Error inserting message', () =>
-      db.insertMessage(asNewRow(message)),
+      db.insertMessage(newMessageRow(message)),
     );
     // Of two inserts at once, only one counts as unread.
     if (wasNew) await updateConversationFromMessage(message, db);
@@ -580,49 +581,6 @@ async function countUnreadAgain(deletedId: string): Promise<void> {
       [deletedId],
     ),
   );
-}
-
-/** Stored as null when they are empty; a progress or a confidence of 0 says nothing, too. */
-const NULL_WHEN_EMPTY = [
-  'send_status',
-  'file_id',
-  'file_url',
-  'thumbnail_url',
-  'thumbnail_local_path',
-  'file_local_path',
-  'file_status',
-  'file_download_progress',
-  'metadata',
-  'expires_at',
-  'link_preview',
-  'detected_language',
-  'detection_confidence',
-  'translated_text',
-  'translated_to',
-  'translation_timestamp',
-  'replied_to_message_id',
-  'group_id',
-  'sender_username',
-] as const satisfies (keyof MessageRow)[];
-
-/** The columns of a new row. All others are set later, each by what it belongs to. */
-function asNewRow(message: MessageRow): MessageRow {
-  const { id, conversation_id, sender_id, receiver_id, text, sent_at } = message;
-  const { delivered, read, is_local, message_type, conversation_type } = message;
-  return {
-    id,
-    conversation_id,
-    sender_id,
-    receiver_id,
-    text,
-    sent_at,
-    delivered,
-    read,
-    is_local,
-    message_type: message_type || 'text',
-    conversation_type: conversation_type || 'direct',
-    ...Object.fromEntries(NULL_WHEN_EMPTY.map((column) => [column, message[column] || null])),
-  };
 }
 
 async function change(failure: string, id: string, changes: Partial<MessageRow>): Promise<void> {
