@@ -52,6 +52,22 @@ export async function updateConversationFromMessage(
   );
 }
 
+/**
+ * Leaves no mark of a deletion, so that its messages can come again. Answers whether there was anything
+ * of it.
+ */
+export async function dropConversation(id: string): Promise<boolean> {
+  const db = accountDatabase();
+  const found = await Promise.all([
+    db.get('SELECT id FROM conversations WHERE id = ?', [id]),
+    db.get('SELECT id FROM messages WHERE conversation_id = ? LIMIT 1', [id]),
+  ]);
+  if (!found.some((answer) => answer.success && answer.data)) return false;
+  await db.run('DELETE FROM messages WHERE conversation_id = ?', [id]);
+  await db.run('DELETE FROM conversations WHERE id = ?', [id]);
+  return true;
+}
+
 /** How a conversation is called until somebody tells the other person's name. */
 export function unknownName(): string {
   return i18next.t('common.unknownUser');

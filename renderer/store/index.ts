@@ -1,7 +1,7 @@
 export { holdAccount, watchAccount } from './accountDatabase';
 export { closeAccountDatabase } from './closeAccountDatabase';
 export { directConversationId, isGroupConversationId } from './conversationIds';
-export { conversationPreviewText, unknownName } from './conversationUpkeep';
+export { conversationPreviewText, dropConversation, unknownName } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';
 export {
   keepMeetingChatWords,
@@ -15,3 +15,9 @@ export { MessagesDatabase, type NewestMessage, type StoredConversation } from '.
 export { type FetchedPerson, fetchMissingPeople } from './neededPeople';
 export { openAccountDatabase } from './openAccountDatabase';
 export { ownFirst } from './ownFirst';
+export {
+  findSyncedMessages,
+  keepNewestUnread,
+  type SyncedMessage,
+  setOwnReceipts,
+} from './syncedMessages';

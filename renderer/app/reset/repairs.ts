@@ -1,7 +1,7 @@
 import { syncKeyNames } from '../../conversations';
-import { desktopApi, hasDesktop } from '../../core/desktop';
+import { hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
-import { directConversationId } from '../../store';
+import { directConversationId, dropConversation } from '../../store';
 
 /** Followed by the user id. Stays for good: once for each account on this computer is enough. */
 const READ_REPAIR_KEY = 'tavio.reparado.loLeidoDeLoMio.v1.';
@@ -31,16 +31,8 @@ export function repairReadState(userId: string | null): boolean {
  */
 export async function repairSelfChat(userId: string | null): Promise<boolean> {
   if (!userId || !hasDesktop()) return false;
-  const { db } = desktopApi;
-  const chat = [directConversationId(userId, userId)];
   try {
-    const found = await Promise.all([
-      db.get('SELECT id FROM conversations WHERE id = ?', chat),
-      db.get('SELECT id FROM messages WHERE conversation_id = ? LIMIT 1', chat),
-    ]);
-    if (!found.some((answer) => answer.success && answer.data)) return false;
-    await db.run('DELETE FROM messages WHERE conversation_id = ?', chat);
-    await db.run('DELETE FROM conversations WHERE id = ?', chat);
+    if (!(await dropConversation(directConversationId(userId, userId)))) return false;
     forgetSyncState(userId);
     logger.messaging.warn(
       '[Repair] Chat with myself removed; this start does a full sync to refile its messages',

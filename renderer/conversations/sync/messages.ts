@@ -1,11 +1,9 @@
 import type { MessageRow } from '../../../bridge';
-import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { serviceNow } from '../../core/times';
-import { MessagesDatabase } from '../../store';
+import { findSyncedMessages, MessagesDatabase, type SyncedMessage } from '../../store';
 import { isLongEnough, languageDetection } from '../languages';
 import { correctedText, inTurn, readIncomingMessage } from '../messages';
-import { inBatches, marksFor } from './batches';
 import type { SyncMessage, SyncMessagePatch } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
@@ -14,15 +12,14 @@ const database = MessagesDatabase.getInstance();
 /** Few enough that a key pressed meanwhile shows at once. */
 const MESSAGES_AT_ONCE = 20;
 
-/** What of a stored message may have changed at the service. */
-type StoredMessage = Pick<MessageRow, 'id' | 'text' | 'delivered' | 'read' | 'deleted_at'>;
-
 /**
  * Most messages of an answer may have come over the socket long ago. Of those, only what happened to
  * them at the service since then is news: it is told nowhere else.
  */
 export async function storeSyncMessages(items: SyncMessage[], run: SyncRun): Promise<void> {
-  const stored = await findStored(items, run);
+  run.checkAccount();
+  const found = await findSyncedMessages(items.map(({ id }) => id));
+  const stored = new Map(found.map((row) => [row.id, row]));
   const unknown: SyncMessage[] = [];
   for (const item of items) {
     const row = stored.get(item.id);
@@ -36,7 +33,9 @@ export async function storeSyncMessages(items: SyncMessage[], run: SyncRun): Pro
     }
   }
   // Who was away for long waits for thousands of them, most of the time for the way to the database.
-  for (const some of inBatches(unknown, MESSAGES_AT_ONCE)) await insertMessages(some, run);
+  for (let start = 0; start < unknown.length; start += MESSAGES_AT_ONCE) {
+    await insertMessages(unknown.slice(start, start + MESSAGES_AT_ONCE), run);
+  }
 }
 
 export async function patchSyncMessages(items: SyncMessagePatch[], run: SyncRun): Promise<void> {
@@ -64,10 +63,10 @@ export function syncMessagePatch(item: Omit<SyncMessagePatch, 'id'>): Partial<Me
   };
 }
 
-function newsFor(row: StoredMessage, item: SyncMessage): Partial<MessageRow> {
+function newsFor(row: SyncedMessage, item: SyncMessage): Partial<MessageRow> {
   const patch = Object.entries(syncMessagePatch(item));
   return Object.fromEntries(
-    patch.filter(([column, value]) => row[column as keyof StoredMessage] !== value),
+    patch.filter(([column, value]) => row[column as keyof SyncedMessage] !== value),
   );
 }
 
@@ -169,18 +168,4 @@ async function readCorrection(
   const row = await database.getMessage(id);
   if (!row || row.text === text || (row.edited_at ?? 0) > run.answeredAt) return {};
   return { ...correctedText(text, row.text), ...(await detectLanguage({ ...row, text }, run)) };
-}
-
-async function findStored(items: SyncMessage[], run: SyncRun): Promise<Map<string, StoredMessage>> {
-  const stored = new Map<string, StoredMessage>();
-  for (const ids of inBatches(items.map(({ id }) => id))) {
-    run.checkAccount();
-    const answer = await desktopApi.db.all(
-      `SELECT id, text, delivered, read, deleted_at FROM messages WHERE id IN (${marksFor(ids)})`,
-      ids,
-    );
-    if (!answer.success) throw new Error(answer.error);
-    for (const row of answer.data as unknown as StoredMessage[]) stored.set(row.id, row);
-  }
-  return stored;
 }

@@ -1,0 +1,52 @@
+import type { MessageRow, SqlValue } from '../../bridge';
+import { createDatabaseRequests } from './databaseRequests';
+
+const { run, select } = createDatabaseRequests('SyncService');
+
+/** What of a stored message may have changed at the service. */
+export type SyncedMessage = Pick<MessageRow, 'id' | 'text' | 'delivered' | 'read' | 'deleted_at'>;
+
+/** Those of them that are stored, also when they were deleted here. */
+export function findSyncedMessages(ids: string[]): Promise<SyncedMessage[]> {
+  return select<SyncedMessage>(
+    'Error getting messages',
+    `SELECT id, text, delivered, read, deleted_at FROM messages
+    WHERE id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(ids)],
+  );
+}
+
+/** Only of the person's own messages. */
+export async function setOwnReceipts(
+  receipts: Pick<MessageRow, 'id' | 'delivered' | 'read'>[],
+): Promise<void> {
+  await change(
+    'Error setting receipts',
+    // By their ids: the plus keeps the engine from going through all own messages for each of them.
+    `UPDATE messages SET delivered = told.value ->> 'delivered', read = told.value ->> 'read'
+    FROM json_each(?) AS told
+    WHERE messages.id = told.value ->> 'id' AND +is_local = 1
+      AND (delivered, read) IS NOT (told.value ->> 'delivered', told.value ->> 'read')`,
+    [JSON.stringify(receipts)],
+  );
+}
+
+/** All older ones of the conversation count as read. */
+export async function keepNewestUnread(conversationId: string, count: number): Promise<void> {
+  await change(
+    'Error setting what is unread',
+    `UPDATE messages SET read = 1
+    WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND deleted_at IS NULL
+      AND rowid NOT IN (
+        SELECT rowid FROM messages
+        WHERE conversation_id = ? AND is_local = 0 AND deleted_at IS NULL
+        ORDER BY sent_at DESC, rowid DESC LIMIT ?
+      )`,
+    [conversationId, conversationId, count],
+  );
+}
+
+/** The next full run sets right what is left undone. */
+async function change(failure: string, sql: string, values: SqlValue[]): Promise<void> {
+  await run(failure, sql, values).catch(() => {});
+}
