@@ -31,6 +31,9 @@ export const dialPadKeys: readonly (readonly [key: string, letters: string])[] =
 /** Of Arabic, Persian and wide writing; the last four bits of each are its value. */
 const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g;
 
+/** No number of North America begins so: it is what is left of "011" or "0011", which some dial for a "+". */
+const FOREIGN_EXIT_CODE = /^\+1[01]/;
+
 /** People write numbers in brackets, behind "tel:", and copy invisible marks along with them. */
 function readDigits(text: string): string {
   const written = text.replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 15));
@@ -73,7 +76,7 @@ export function toE164(country: string, written: string): string | null {
     ? (splitE164(international, country) ?? { country: '', national: '' })
     : { country, national: cleaned };
   const number = `+${callingCodeOf(meant)}${stripTrunkPrefix(meant, national)}`;
-  return isE164(number) ? number : null;
+  return isE164(number) && !FOREIGN_EXIT_CODE.test(number) ? number : null;
 }
 
 /** Where no country is chosen: a number that tells its own. */
