@@ -139,8 +139,14 @@ it('takes from a face what was said a while ago, though others go on talking', a
     entries = [...entries, say('ben')];
     await rerender(entries);
   }
-  vi.useRealTimers();
   expect(faces).toEqual(['ana', 'ana,ben', 'ana,ben', 'ben', 'ben']);
+
+  // Somebody sets the clock of this computer right.
+  vi.setSystemTime(Date.now() - 3_600_000);
+  entries = [...entries, say('eva')];
+  await rerender(entries);
+  vi.useRealTimers();
+  expect([...shown.current.keys()]).toEqual(['eva']);
 });
 
 it('times what is said by its own clock when the other one goes wrong', async () => {
