@@ -217,7 +217,7 @@ export class MeetingRoom {
         screen.onReconnected();
       },
       activeSpeakersChanged: (speakers) => {
-        for (const { identity } of speakers) this.start.lastSpoke.set(identity, Date.now());
+        for (const { identity } of speakers) this.start.lastSpoke.set(identity, performance.now());
       },
       localTrackPublished: ({ kind }) => {
         if (kind === 'audio') logger.livekit.log('🎤 [Room] El micrófono se publica');
