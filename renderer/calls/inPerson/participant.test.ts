@@ -63,6 +63,22 @@ it('tries again after a failure, and stays muted in the next room', async () => 
   expect(reports.at(-1)).toEqual({ participantNumber: 1, status: 'connected', isMuted: true });
 });
 
+it('is not heard when they mute themselves while their microphone still opens', async () => {
+  const { connect } = FakeRoom.prototype;
+  vi.spyOn(FakeRoom.prototype, 'connect').mockImplementation(async function (this: FakeRoom) {
+    const { localParticipant } = this;
+    const open = localParticipant.setMicrophoneEnabled.bind(localParticipant);
+    vi.spyOn(localParticipant, 'setMicrophoneEnabled').mockImplementationOnce(async (isOn) => {
+      await participant.toggleMute();
+      return open(isOn);
+    });
+    await connect.call(this);
+  });
+  await participant.join();
+  expect(rooms[0]?.localParticipant.onAir).toEqual([]);
+  expect(reports.at(-1)).toMatchObject({ status: 'connected', isMuted: true });
+});
+
 it('comes back once, also from a room that was lost before the microphone was open', async () => {
   vi.useFakeTimers();
   vi.spyOn(FakeRoom.prototype, 'connect').mockImplementationOnce(async function (this: FakeRoom) {

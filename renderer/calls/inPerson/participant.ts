@@ -45,7 +45,7 @@ export class Participant {
     // Who was muted stays so in the next room.
     this.show({ status: 'connecting', isMuted: this.isSilenced });
     try {
-      if (await room.join(this.isSilenced)) this.show({ status: 'connected' });
+      if (await room.join(() => this.isSilenced)) this.show({ status: 'connected' });
     } catch (error) {
       logger.livekit.error(`${this.tag} No se pudo entrar en la sala:`, error);
       await room.leave();
@@ -56,6 +56,13 @@ export class Participant {
   }
 
   async toggleMute(): Promise<void> {
+    const { status, isMuted } = this.state;
+    if (status === 'connecting' || status === 'disconnected') {
+      // The room heeds it as soon as it is joined.
+      this.isSilenced = !isMuted;
+      this.show({ isMuted: this.isSilenced });
+      return;
+    }
     try {
       const isHeard = await this.room?.toggleMicrophone();
       if (isHeard === undefined) {

@@ -52,7 +52,7 @@ export class PersonRoom {
   ) {}
 
   /** True once the person hears and is heard, false when they left meanwhile. Rejects when it failed. */
-  async join(isMuted = false): Promise<boolean> {
+  async join(isMuted = () => false): Promise<boolean> {
     const { livekitUrl, token, inputDeviceId, outputDeviceId } = this.seat;
     const address = checkRoomServerUrl(livekitUrl);
     this.isSwitching = true;
@@ -77,7 +77,9 @@ export class PersonRoom {
           translationsInto(this.seat.language),
           new VoicePlayer(FULL_VOLUME, outputDeviceId),
         );
-        if (!isMuted) await this.openMicrophone(room);
+        if (!isMuted()) await this.openMicrophone(room);
+        // It may take seconds to open, and nobody wants to be heard against their will.
+        if (isMuted()) await room.localParticipant.setMicrophoneEnabled(false);
       }
       if (this.hasLeft) {
         logger.livekit.log('Se cerró mientras se abría el micrófono; apagándolo');
