@@ -193,6 +193,7 @@ function lockHash() {
     .digest('hex');
 }
 
+const DATABASE_MODULE = 'better-sqlite3-multiple-ciphers';
 const installedMark = join(root, 'node_modules', '.installed-lock');
 
 function modulesAreInstalled() {
@@ -211,8 +212,15 @@ function installModules() {
   const environment = { ...nodeHeaders(), ...process.env };
   const stopSigns = giveSignsOfLife();
   run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], environment);
+  // Such as after a change to another version of Node.js, of which npm takes no notice.
+  if (!databaseOpens()) run('npm', ['rebuild', DATABASE_MODULE, '--loglevel=error'], environment);
   stopSigns();
   writeFileSync(installedMark, lockHash());
+}
+
+function databaseOpens() {
+  const open = `new (require('${DATABASE_MODULE}'))(':memory:')`;
+  return spawnSync(process.execPath, ['-e', open], { cwd: root }).status === 0;
 }
 
 /** The installation keeps this process busy and says nothing for minutes, so another one speaks. */
