@@ -1,4 +1,4 @@
-import { asRecord } from '../net';
+import { asRecord, finiteNumber, readText } from '../net';
 import { type MeetingStatus, parseMeetingStatus } from './meetingValues';
 
 /** Which meeting an event is about, and what the event tells of it. Times are in milliseconds. */
@@ -41,8 +41,8 @@ export function parseMeetingRef(payload: unknown): MeetingRef | null {
     meetingId,
     joinCode: readText(fields, 'join_code'),
     title: readText(fields, 'title'),
-    startsAt: readNumber(fields, 'starts_at'),
-    endsAt: readNumber(fields, 'ends_at'),
+    startsAt: finiteNumber(fields.starts_at),
+    endsAt: finiteNumber(fields.ends_at),
     status: fields.status == null ? undefined : parseMeetingStatus(fields.status),
   };
 }
@@ -85,14 +85,4 @@ export function parseTranslationStatus(payload: unknown): MeetingTranslationStat
 
 function readIdentity(fields: Record<string, unknown>): string | undefined {
   return readText(fields, 'participant_identity', 'participantIdentity');
-}
-
-function readText(fields: Record<string, unknown>, ...names: string[]): string | undefined {
-  const values = names.map((name) => fields[name]);
-  return values.find((value): value is string => typeof value === 'string' && value.trim() !== '');
-}
-
-function readNumber(fields: Record<string, unknown>, name: string): number | undefined {
-  const value = fields[name];
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 }

@@ -1,5 +1,5 @@
 import { logger } from '../log';
-import { type ApiResult, asRecord } from '../net';
+import { type ApiResult, asRecord, nonEmptyText } from '../net';
 import type { MeetingsResult } from './meetingsAdapter';
 import type { WireObject } from './toMeetingRecords';
 
@@ -20,8 +20,8 @@ export function readMeetingsAnswer(
   { permitirVacio = false }: AnswerOptions = {},
 ): MeetingsAnswer {
   const body = asRecord(data);
-  const code = asText(body.error);
-  const message = asText(body.message);
+  const code = nonEmptyText(body.error);
+  const message = nonEmptyText(body.message);
   if (!success) return { success: false, error: code ?? error, message };
   if (body.success === false) return { success: false, error: code, message };
   const payload = body.data ?? data;
@@ -56,8 +56,4 @@ function meetingFailure({ error, message }: { error?: string; message?: string }
   const code = error || REQUEST_FAILED;
   logger.general.warn(`[MeetingsApi] ${code}${message ? `: ${message}` : ''}`);
   return { success: false, error: code, message };
-}
-
-function asText(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined;
 }

@@ -1,5 +1,5 @@
 import { USER_DATA_KEY } from '../constants';
-import { asRecord, resolveAvatarUrl } from '../net';
+import { asRecord, finiteNumber, nonEmptyText, resolveAvatarUrl } from '../net';
 import { storage } from '../storage';
 import { buildJoinUrl } from './meetingLinks';
 import type {
@@ -64,7 +64,7 @@ export function toMeetingRecord(
       storedUserId(),
     ),
     participants: people,
-    chatMessageCount: toNumber(meeting.chat_message_count),
+    chatMessageCount: finiteNumber(meeting.chat_message_count),
     createdAt: meeting.created_at ?? meeting.starts_at,
     updatedAt: meeting.updated_at ?? meeting.starts_at,
   };
@@ -98,7 +98,7 @@ export function toMeetingJoin(join: WireObject): MeetingJoin {
     displayName: join.display_name,
     role: parseMeetingRole(join.role),
     // Only guests are given a credential of their own.
-    identityKind: toText(join.guest_jwt) ? 'guest' : 'user',
+    identityKind: nonEmptyText(join.guest_jwt) ? 'guest' : 'user',
     inLobby: join.in_lobby === true,
     translationEnabled: join.translation_enabled !== false,
     sourceLanguage: join.source_language ?? undefined,
@@ -116,7 +116,7 @@ export function toMeetingJoin(join: WireObject): MeetingJoin {
       roomName: token.room_name ?? roomName,
     })),
     activeParticipants: (join.active_participants ?? []).map(toMeetingParticipantRecord),
-    guestJwt: toText(join.guest_jwt),
+    guestJwt: nonEmptyText(join.guest_jwt),
     guestJwtExpiresAt: join.guest_jwt_expires_at ?? undefined,
   };
 }
@@ -178,13 +178,5 @@ function resolveMyRsvp(
 
 /** Also known before the window has got back its session. */
 function storedUserId(): string | undefined {
-  return toText(asRecord(storage.getObject(USER_DATA_KEY)).id);
-}
-
-function toText(value: unknown): string | undefined {
-  return typeof value === 'string' ? value || undefined : undefined;
-}
-
-function toNumber(value: unknown): number | undefined {
-  return typeof value === 'number' ? value : undefined;
+  return nonEmptyText(asRecord(storage.getObject(USER_DATA_KEY)).id);
 }

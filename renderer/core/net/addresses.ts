@@ -1,4 +1,5 @@
 import { API_BASE, API_HOST, API_HTTP } from '../constants';
+import { trimmedText } from './answerFields';
 
 const ORIGIN = API_HTTP + API_HOST;
 const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
@@ -13,7 +14,7 @@ export function isTrustedHost(address: string): boolean {
 
 /** The address of a stored file. Addresses on other hosts stay what they are. */
 export function resolveFileUrl(reference: unknown): string | undefined {
-  const path = toText(reference);
+  const path = trimmedText(reference);
   if (!path || WEB_SCHEME.test(path)) return path;
   const absolute = withSlash(path);
   const hasPrefix = absolute === API_BASE || absolute.startsWith(`${API_BASE}/`);
@@ -22,7 +23,7 @@ export function resolveFileUrl(reference: unknown): string | undefined {
 
 /** The address of a person's picture, unless it only looks like one. */
 export function usableAvatarUrl(reference: unknown): string | undefined {
-  const address = toText(reference);
+  const address = trimmedText(reference);
   // What is left of a missing id once it was written into a path.
   if (!address || /undefined|null|\/nan/i.test(address) || address.endsWith('/')) return undefined;
   return address;
@@ -43,14 +44,10 @@ export function avatarAfter<Kept>(told: string | null | undefined, kept: Kept) {
 
 /** An address that the page may load a picture, sound or video from. */
 export function resolveMediaUrl(reference: unknown): string | undefined {
-  const address = toText(reference);
+  const address = trimmedText(reference);
   if (!address || address.startsWith('blob:')) return address;
   if (SCHEME.test(address)) return isTrustedHost(address) ? address : undefined;
   return resolveFileUrl(address);
-}
-
-function toText(reference: unknown): string | undefined {
-  return typeof reference === 'string' ? reference.trim() || undefined : undefined;
 }
 
 function withSlash(path: string): string {

@@ -1,9 +1,9 @@
 import { asRecord } from './json';
 
-/** The first of the fields that holds something. */
+/** The first of the fields that says something. */
 export function readText(fields: Record<string, unknown>, ...names: string[]): string | undefined {
   const texts = names.map((name) => toText(fields[name]));
-  return texts.find((text) => text);
+  return texts.find((text) => text?.trim());
 }
 
 export function readTime(fields: Record<string, unknown>, ...names: string[]): Date | undefined {
@@ -11,8 +11,26 @@ export function readTime(fields: Record<string, unknown>, ...names: string[]): D
   return Number.isNaN(time.getTime()) ? undefined : time;
 }
 
+export function nonEmptyText(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined;
+}
+
+/** Without the blanks around it; nothing when there is no more. */
+export function trimmedText(value: unknown): string | undefined {
+  return nonEmptyText(nonEmptyText(value)?.trim());
+}
+
+export function finiteNumber(value: unknown): number | undefined {
+  return Number.isFinite(value) ? (value as number) : undefined;
+}
+
 export function asList(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
+}
+
+/** Without the entries that are none. */
+export function asTexts(value: unknown): string[] {
+  return asList(value).flatMap((entry) => nonEmptyText(entry) ?? []);
 }
 
 function toText(value: unknown): string | undefined {

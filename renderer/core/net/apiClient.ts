@@ -3,6 +3,7 @@ import { API_URL } from '../constants';
 import { wait } from '../helpers';
 import { logger, urlTemplate } from '../log';
 import { isTrustedHost } from './addresses';
+import { nonEmptyText, trimmedText } from './answerFields';
 import { type ApiResult, hasAnswer, type RequestOptions, type RetryPolicy } from './apiResult';
 import { getRequestToken, reportRefusal } from './credentials';
 import { asRecord, safeJsonParse } from './json';
@@ -151,10 +152,10 @@ function mayPass(result: ApiResult): boolean {
 /** The service is well and says no: asking again changes nothing. */
 function isDeliberateRefusal(body: unknown): boolean {
   const { success, error } = asRecord(body);
-  return success === false && typeof error === 'string' && error.trim() !== '';
+  return success === false && trimmedText(error) !== undefined;
 }
 
 function errorOf(body: unknown): string | undefined {
   const { message, error } = asRecord(body);
-  return [message, error].find((text): text is string => typeof text === 'string' && text !== '');
+  return nonEmptyText(message) ?? nonEmptyText(error);
 }

@@ -6,7 +6,15 @@ export {
   resolveMediaUrl,
   usableAvatarUrl,
 } from './addresses';
-export { asList, readText, readTime } from './answerFields';
+export {
+  asList,
+  asTexts,
+  finiteNumber,
+  nonEmptyText,
+  readText,
+  readTime,
+  trimmedText,
+} from './answerFields';
 export { apiClient, defaultRetryPolicy } from './apiClient';
 export { type ApiResult, GOODBYE, hasAnswer, type RetryPolicy } from './apiResult';
 export {

@@ -1,3 +1,4 @@
+import { asTexts } from './answerFields';
 import { asRecord } from './json';
 
 const MAX_LENGTH = 200;
@@ -8,7 +9,7 @@ export function summariseErrorBody(body: unknown): string {
   if (typeof body === 'string') return body.slice(0, MAX_LENGTH);
   if (typeof body !== 'object' || body === null) return 'sin cuerpo';
   const { error, message } = asRecord(body);
-  const words = [error, message].filter((word) => typeof word === 'string');
+  const words = asTexts([error, message]);
   if (words.length > 0) return words.join(': ').slice(0, MAX_LENGTH);
   const keys = Object.keys(body);
   if (keys.length === 0) return 'cuerpo vacío';

@@ -7,7 +7,7 @@ import {
 import { parseStoredJson } from '../helpers';
 import { currentUiLanguage } from '../language';
 import { logger } from '../log';
-import { type ApiResult, apiClient, asRecord, hasAnswer, parseLanguageCode } from '../net';
+import { type ApiResult, apiClient, asRecord, asTexts, hasAnswer, parseLanguageCode } from '../net';
 import { clearUserData, getUserLanguage, LANGUAGE_KEY, storage } from '../storage';
 import { getDeviceId, getDeviceName } from './device';
 import { isTooManyRequests, retryAfterSeconds } from './rateLimit';
@@ -389,9 +389,7 @@ function isUnanswered(answer: ApiResult): boolean {
 /** What the service says to the person, and not its codes. */
 function wordsOf(refusal: unknown): string | undefined {
   const { message, error } = asRecord(refusal);
-  return [message, error].find(
-    (text): text is string => typeof text === 'string' && /[^\w-]/.test(text.trim()),
-  );
+  return asTexts([message, error]).find((text) => /[^\w-]/.test(text.trim()));
 }
 
 function isEmailTaken({ status, data }: ApiResult): boolean {

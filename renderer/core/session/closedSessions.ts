@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { logger } from '../log';
-import { asRecord } from '../net';
+import { asRecord, trimmedText } from '../net';
 import { showNotice } from '../notices';
 
 const READING_TIME_MS = 10_000;
@@ -25,7 +25,6 @@ export function announceClosedSessions(list: unknown): void {
 function describeClosedSessions(list: unknown): ClosedSessions | null {
   if (!Array.isArray(list) || list.length === 0) return null;
   if (list.length > 1) return { kind: 'varias', count: list.length };
-  const { device_name } = asRecord(list[0]);
-  const nombre = typeof device_name === 'string' ? device_name.trim() : '';
+  const nombre = trimmedText(asRecord(list[0]).device_name);
   return nombre ? { kind: 'conNombre', nombre } : { kind: 'sinNombre' };
 }

@@ -1,5 +1,6 @@
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
+import { trimmedText } from '../net';
 import { storage } from '../storage';
 
 const DEVICE_ID_KEY = 'tavio.device.id';
@@ -28,8 +29,7 @@ export function getDeviceName(): Promise<string | null> {
 async function askDeviceName(): Promise<string | null> {
   if (!hasDesktop()) return null;
   try {
-    const name = await desktopApi.nombreDelAparato();
-    return (typeof name === 'string' && name.trim()) || null;
+    return trimmedText(await desktopApi.nombreDelAparato()) ?? null;
   } catch (error) {
     logger.auth.warn('[Aparato] No se pudo saber el nombre de este ordenador:', error);
     return null;

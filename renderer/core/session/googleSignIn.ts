@@ -6,7 +6,7 @@ import {
 } from '../constants';
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
-import { asRecord, safeJsonParse, timedFetch } from '../net';
+import { asRecord, asTexts, nonEmptyText, safeJsonParse, timedFetch } from '../net';
 
 const PKCE_VERIFIER_BYTES = 64;
 const PKCE_STATE_BYTES = 32;
@@ -132,12 +132,11 @@ async function exchangeGoogleCode(request: {
   }
   const { error, error_description, id_token } = body;
   if (!response.ok) {
-    const code = typeof error === 'string' ? error : `http_${response.status}`;
-    const hasDescription = typeof error_description === 'string' && error_description !== '';
-    return { tipo: 'rechazo', motivo: hasDescription ? `${code}: ${error_description}` : code };
+    const code = nonEmptyText(error) ?? `http_${response.status}`;
+    return { tipo: 'rechazo', motivo: asTexts([code, error_description]).join(': ') };
   }
-  if (typeof id_token !== 'string' || !id_token) return { tipo: 'rechazo', motivo: 'sin_id_token' };
-  return { tipo: 'token', idToken: id_token };
+  const idToken = nonEmptyText(id_token);
+  return idToken ? { tipo: 'token', idToken } : { tipo: 'rechazo', motivo: 'sin_id_token' };
 }
 
 /** Sends the person to the provider, and waits for the address with which the browser returns. */

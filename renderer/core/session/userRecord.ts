@@ -1,4 +1,4 @@
-import { asRecord, resolveAvatarUrl } from '../net';
+import { asRecord, readText, resolveAvatarUrl } from '../net';
 
 /** The signed-in person, as every window keeps them. */
 export interface UserRecord {
@@ -19,20 +19,18 @@ export interface UserRecord {
 /** Reads the service's user object, whose fields have had several names. */
 export function toUserRecord(user: unknown): UserRecord {
   const fields = asRecord(user);
-  const first = (...names: string[]) =>
-    names.map((name) => fields[name]).find((value) => (value ?? '') !== '');
-  const text = (...names: string[]) => String(first(...names) ?? '');
+  const text = (...names: string[]) => readText(fields, ...names) ?? '';
   return {
     id: text('id'),
     username: text('username'),
     displayName: text('displayName', 'display_name'),
     email: text('email'),
     avatarUrl: resolveAvatarUrl(
-      first('avatarUrl', 'avatar_url', 'profilePictureUrl', 'profile_picture_url'),
+      text('avatarUrl', 'avatar_url', 'profilePictureUrl', 'profile_picture_url'),
     ),
     preferredLanguage: text('preferredLanguage', 'preferred_language') || 'es',
     voiceGender: text('voiceGender', 'voice_gender') || undefined,
-    createdAt: first('createdAt', 'created_at'),
-    updatedAt: first('updatedAt', 'updated_at'),
+    createdAt: fields.createdAt ?? fields.created_at,
+    updatedAt: fields.updatedAt ?? fields.updated_at,
   };
 }

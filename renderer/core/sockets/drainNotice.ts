@@ -1,4 +1,4 @@
-import { asRecord } from '../net';
+import { asRecord, finiteNumber } from '../net';
 
 const DEFAULT_WAIT_MS = 1000;
 const MAX_WAIT_MS = 30_000;
@@ -13,11 +13,11 @@ export interface DrainNotice {
 
 /** Null for anything else. */
 export function parseDrainNotice(payload: unknown): DrainNotice | null {
-  const { code, retry_after_ms: waitMs, reason } = asRecord(payload);
+  const { code, retry_after_ms, reason } = asRecord(payload);
   if (code !== 'CALL_SERVICE_DRAINING') return null;
-  const isWait = typeof waitMs === 'number' && Number.isFinite(waitMs) && waitMs > 0;
+  const waitMs = finiteNumber(retry_after_ms) ?? 0;
   return {
-    esperarMs: isWait ? Math.min(waitMs, MAX_WAIT_MS) : DEFAULT_WAIT_MS,
+    esperarMs: waitMs > 0 ? Math.min(waitMs, MAX_WAIT_MS) : DEFAULT_WAIT_MS,
     reason: String(reason ?? ''),
     laLlamadaSeAcabo: reason === 'drain_timeout',
   };
