@@ -200,7 +200,7 @@ export interface Requests {
   'db-get-message': (messageId: string) => BridgeResult<{ data: MessageRow | undefined }>;
   'db-update-message': (messageId: string, changes: Partial<MessageRow>) => BridgeResult;
   'db-delete-message': (messageId: string) => BridgeResult;
-  'db-get-conversations': () => BridgeResult<{ data: ConversationRow[] }>;
+  'db-get-conversations': (ids?: readonly string[]) => BridgeResult<{ data: ConversationRow[] }>;
   'db-upsert-conversation': (conversation: ConversationRow) => BridgeResult;
   'db-delete-conversation': (conversationId: string) => BridgeResult;
   'db-insert-group': (group: GroupRow) => BridgeResult;

@@ -81,8 +81,8 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
   serve('db-update-message', 'Error updating message', database.updateMessage);
   serve('db-delete-message', 'Error deleting message', database.deleteMessage);
 
-  serve('db-get-conversations', 'Error getting conversations', () => ({
-    data: database.getConversations(),
+  serve('db-get-conversations', 'Error getting conversations', (ids) => ({
+    data: database.getConversations(ids),
   }));
   serve('db-upsert-conversation', 'Error upserting conversation', database.upsertConversation);
   serve('db-delete-conversation', 'Error deleting conversation', database.deleteConversation);

@@ -8,9 +8,14 @@ import { borrarLosFicherosHuerfanos, type FilePaths } from './orphanFiles';
 import { writeRow } from './rows';
 import type { Store } from './store';
 
-/** In the order of the stored times; preview, time and marks are those of the newest message. */
-export function getConversations(store: Store): ConversationRow[] {
-  return store.statement<ConversationRow>(CONVERSATIONS_WITH_NEWEST).all();
+/**
+ * All, or those with these ids, in the order of the stored times; preview, time and marks are those of the
+ * newest message.
+ */
+export function getConversations(store: Store, ids?: readonly string[]): ConversationRow[] {
+  return ids
+    ? store.statement<ConversationRow>(SOME_WITH_NEWEST).all(JSON.stringify(ids))
+    : store.statement<ConversationRow>(CONVERSATIONS_WITH_NEWEST).all();
 }
 
 export function upsertConversation(store: Store, conversation: ConversationRow): void {
@@ -62,7 +67,7 @@ const BLANKS = [...' \t\n\v\f\r\u00a0\u2003\u2028\u2029\u3000\ufeff'].map((blank
  * One statement for the whole list; the newest message comes from the index on its time. Of two columns
  * with one name, the later one counts: the rows are ready as they come, however many there are.
  */
-export const CONVERSATIONS_WITH_NEWEST = `
+const WITH_NEWEST = `
   SELECT conversations.*,
     CASE
       WHEN newest.id IS NULL THEN NULL
@@ -82,8 +87,11 @@ export const CONVERSATIONS_WITH_NEWEST = `
     WHERE conversation_id = conversations.id AND deleted_at IS NULL
     ORDER BY sent_at DESC, rowid DESC LIMIT 1
   )
-  ORDER BY conversations.last_message_time DESC
 `;
+const IN_ORDER = 'ORDER BY conversations.last_message_time DESC';
+export const CONVERSATIONS_WITH_NEWEST = `${WITH_NEWEST} ${IN_ORDER}`;
+const SOME_WITH_NEWEST = `${WITH_NEWEST}
+  WHERE conversations.id IN (SELECT value FROM json_each(?)) ${IN_ORDER}`;
 
 function filesOf(store: Store, id: string): FilePaths[] {
   return store

@@ -15,7 +15,7 @@ const ACCEPTED = 'accepted call';
 /** Gives the features of the main window what they need of the ones above them. */
 export function handInNeeds(): void {
   fetchMissingPeople.handIn((ids) => people.contactsService.getUsersInfoByIds(ids));
-  people.onGroupsChanged.handIn(() => useMessagesStore.getState().loadConversations());
+  people.onGroupsChanged.handIn(() => useMessagesStore.getState().loadConversations([]));
   // A call that could not begin stays on record until the next one, but occupies nobody.
   people.isInCall.handIn(
     () => hasCallHere() || !['idle', 'error'].includes(callStore.getState().callState),

@@ -301,10 +301,10 @@ export class MessagesDatabase {
     await change('Error updating thumbnail local path', id, { thumbnail_local_path: path });
   }
 
-  /** Newest first, each with the preview of its newest message. */
-  async getConversations(): Promise<StoredConversation[]> {
+  /** All, or those with these ids; newest first, each with the preview of its newest message. */
+  async getConversations(ids?: readonly string[]): Promise<StoredConversation[]> {
     const { data } = await ask('Error getting conversations', () =>
-      desktopApi.db.getConversations(),
+      desktopApi.db.getConversations(ids),
     );
     return data.map(asStoredConversation);
   }
@@ -394,16 +394,21 @@ export class MessagesDatabase {
     );
   }
 
-  /** Of these conversations, and of those with these messages. */
-  async countUnreadAgain(of: { conversationIds: string[]; messageIds: string[] }): Promise<void> {
-    await run(
+  /** Of these conversations, and of those with these messages. Answers their ids. */
+  async countUnreadAgain(of: {
+    conversationIds: string[];
+    messageIds: string[];
+  }): Promise<string[]> {
+    const counted = await select<{ id: string }>(
       'Error counting unread messages',
       `UPDATE conversations SET unread_count = ${UNREAD_COUNT}
       WHERE id IN (SELECT value FROM json_each(?)) OR id IN (
         SELECT conversation_id FROM messages WHERE id IN (SELECT value FROM json_each(?))
-      )`,
+      )
+      RETURNING id`,
       [JSON.stringify(of.conversationIds), JSON.stringify(of.messageIds)],
     );
+    return counted.map(({ id }) => id);
   }
 
   async updateConversationUsername(id: string, username: string): Promise<void> {

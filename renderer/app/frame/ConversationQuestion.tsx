@@ -76,5 +76,5 @@ async function deleteConversation(conversation: ListedConversation): Promise<voi
     ? clearMeetingConversation(currentAccountId() ?? '', meetingId)
     : await store.deleteConversation(id);
   if (!isDone) showErrorNotice(i18next.t('conversations.deleteError'));
-  else if (isHidden) await store.loadConversations();
+  else if (isHidden) await store.loadConversations([]);
 }

@@ -17,7 +17,7 @@ export function useConversationListStorageSync(): void {
   useEffect(() => {
     const reload = ({ key }: StorageEvent) => {
       if (!isMeetingConversationsKey(key)) return;
-      void useMessagesStore.getState().loadConversations();
+      void useMessagesStore.getState().loadConversations([]);
     };
     return listen(window, 'storage', reload);
   }, []);

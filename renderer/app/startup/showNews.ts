@@ -14,14 +14,15 @@ export async function showNews(): Promise<void> {
       await markConversationAsRead(openId);
     }
   }
-  await getState().loadConversations();
-  void getState().translateNews(syncService.getState().newTexts);
+  const { changedConversations, newTexts } = syncService.getState();
+  await getState().loadConversations(changedConversations);
+  void getState().translateNews(newTexts);
 }
 
-/** The list of chats is built anew only when there is another group to show, or another name. */
+/** The groups among the chats are read anew only when there is another group to show, or another name. */
 export async function listChangedGroups(loadGroups: () => Promise<void>): Promise<void> {
   const known = JSON.stringify(GroupsStore.getState().groups);
   await loadGroups();
   if (JSON.stringify(GroupsStore.getState().groups) === known) return;
-  await useMessagesStore.getState().loadConversations();
+  await useMessagesStore.getState().loadConversations([]);
 }

@@ -44,8 +44,9 @@ it('lists conversations before the service has named the contacts, and tells whe
   const named = vi.fn();
   expect(await messagesService.getConversations(named)).toMatchObject([stored]);
   expect(named).not.toHaveBeenCalled();
-  answer([]);
+  answer([{ odooId: 'ana', username: 'ana', displayName: 'Ana Sol' } as Contact]);
   await vi.waitFor(() => expect(named).toHaveBeenCalledOnce());
+  expect(named.mock.lastCall).toMatchObject([[{ id: 'ana', display_name: 'Ana Sol' }]]);
 });
 
 it('asks the service, once, how people call themselves who are no contacts', async () => {
@@ -74,6 +75,9 @@ it('asks the service, once, how people call themselves who are no contacts', asy
     await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(Math.min(list, 2)));
   }
   expect(named).toHaveBeenCalledOnce();
+  expect(named.mock.lastCall).toMatchObject([
+    [{ username: 'zoe_k' }, { display_name: 'Dora Paz' }],
+  ]);
   expect(rename.mock.calls).toMatchObject([
     ['ana_zoe', { username: 'zoe_k', displayName: 'Zoe' }],
     ['ana_dora', { username: 'dora88', displayName: 'Dora Paz' }],

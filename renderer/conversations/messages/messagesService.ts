@@ -2,8 +2,8 @@ import type { MessageRow } from '../../../bridge';
 import { withinTime } from '../../core/helpers';
 import { logFailure, logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
-import { contactsService } from '../../people';
-import { MessagesDatabase, type StoredConversation } from '../../store';
+import { type Contact, contactsService } from '../../people';
+import { MessagesDatabase, type StoredConversation, watchAccount } from '../../store';
 import {
   deleteMessageForEveryone,
   deleteMessageForMe,
@@ -63,9 +63,12 @@ export const messagesService = {
   getMessagesCount: (conversationId: string) => database.getMessagesCount(conversationId),
   getMessage: (id: string) => database.getMessage(id),
 
-  /** Those with one other person, under the names that these have now, or had before it was told. */
-  getConversations: (onLateNames?: () => void) =>
-    logFailure('Error obteniendo conversaciones:', () => getConversations(onLateNames)),
+  /**
+   * Those with one other person, or of them only these, under the names that people have now. Names that are
+   * told later come with their conversations.
+   */
+  getConversations: (...wanted: Parameters<typeof getConversations>) =>
+    logFailure('Error obteniendo conversaciones:', () => getConversations(...wanted)),
   getConversation: (id: string) => database.getConversation(id),
   getConversationByUserId(userId: string): Promise<StoredConversation | null> {
     const myId = currentUserHelper.getCurrentUserId();
@@ -109,28 +112,34 @@ async function init(): Promise<void> {
   messagingSocketService.connect().catch(() => {});
 }
 
-async function getConversations(onLateNames = () => {}): Promise<StoredConversation[]> {
-  const rows = await database.getConversations();
-  const asked = contactsService.getContacts();
-  const contacts = await withinTime(asked, CONTACTS_WAIT_MS).catch(() => {
-    asked.then(onLateNames, () => {});
-    return undefined;
-  });
-  const known = new Map(contacts?.map((contact) => [contact.odooId, contact]));
-  const named = await Promise.all(
-    rows.map(async (stored) => {
-      const { username, displayName } = known.get(stored.user_id) ?? {};
-      // The first message of a conversation brings only the name of an account.
-      const row = { ...stored, display_name: stored.display_name || displayName };
-      if (!username || username === row.username) return row;
-      // The next list tries again what could not be stored.
-      await database.updateConversationUsername(row.id, username).catch(() => {});
-      return { ...row, username };
-    }),
-  );
-  if (contacts) {
-    const strangers = named.filter(({ user_id }) => !known.has(user_id));
-    void nameStrangers(strangers).then((areNamed) => areNamed && onLateNames());
+async function getConversations(
+  onLateNames = (_named: StoredConversation[]) => {},
+  ids?: readonly string[],
+): Promise<StoredConversation[]> {
+  if (ids?.length === 0) return [];
+  const isSameAccount = watchAccount();
+  const rows = await database.getConversations(ids);
+
+  async function nameRows(contacts: Contact[]): Promise<StoredConversation[]> {
+    const known = new Map(contacts.map((contact) => [contact.odooId, contact]));
+    const strangers = rows.filter(({ user_id }) => !known.has(user_id));
+    void nameStrangers(strangers, onLateNames);
+    return Promise.all(
+      rows.map(async (stored) => {
+        const { username, displayName } = known.get(stored.user_id) ?? {};
+        // The first message of a conversation brings only the name of an account.
+        const row = { ...stored, display_name: stored.display_name || displayName };
+        if (!username || username === row.username) return row;
+        // The next list tries again what could not be stored.
+        await database.updateConversationUsername(row.id, username).catch(() => {});
+        return { ...row, username };
+      }),
+    );
   }
-  return named;
+
+  const asked = contactsService.getContacts();
+  const contacts = await withinTime(asked, CONTACTS_WAIT_MS).catch(() => undefined);
+  if (contacts) return nameRows(contacts);
+  asked.then(async (late) => isSameAccount() && onLateNames(await nameRows(late))).catch(() => {});
+  return rows;
 }

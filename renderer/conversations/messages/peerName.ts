@@ -2,7 +2,6 @@ import { logger } from '../../core/log';
 import { contactsService } from '../../people';
 import { MessagesDatabase, type StoredConversation, watchAccount } from '../../store';
 
-/** The others come with the next list. */
 const ASKED_AT_ONCE = 100;
 
 /**
@@ -34,32 +33,51 @@ export async function refreshConversationUsername(
 
 /**
  * How those call themselves who are no contacts only the service knows: their messages bring the name of an
- * account at most. Answers whether some have another name now.
+ * account at most. Tells of those who have another name now.
  */
-export async function nameStrangers(strangers: StoredConversation[]): Promise<boolean> {
-  const nameless = strangers
-    .filter(({ id, username, display_name }) => !display_name && asked.get(id) !== username)
-    .slice(0, ASKED_AT_ONCE);
-  if (nameless.length === 0) return false;
+export async function nameStrangers(
+  strangers: StoredConversation[],
+  onNamed: (named: StoredConversation[]) => void,
+): Promise<void> {
   const isSameAccount = watchAccount();
-  for (const { id, username } of nameless) asked.set(id, username);
-  try {
-    const people = await contactsService.getUsersInfoByIds(nameless.map((row) => row.user_id));
-    let areNamed = false;
-    for (const { id, username, displayName, avatar, preferredLanguage } of people) {
-      const row = nameless.find(({ user_id }) => user_id === id);
-      if (!row || !username || !isSameAccount()) continue;
-      if (!displayName && username === row.username) continue;
-      areNamed = true;
-      asked.set(row.id, username);
-      const info = { username, displayName, avatarUrl: avatar, preferredLanguage };
-      await MessagesDatabase.getInstance().updateConversationUserInfo(row.id, info);
+  const nameless = strangers.filter(
+    ({ id, username, display_name }) => !display_name && asked.get(id) !== username,
+  );
+  for (let start = 0; start < nameless.length && isSameAccount(); start += ASKED_AT_ONCE) {
+    const some = nameless.slice(start, start + ASKED_AT_ONCE);
+    for (const { id, username } of some) asked.set(id, username);
+    try {
+      const named = await nameSome(some, isSameAccount);
+      if (named.length > 0 && isSameAccount()) onNamed(named);
+    } catch (error) {
+      // The next list asks again.
+      for (const { id } of some) asked.delete(id);
+      logger.messaging.warn('No se pudieron pedir los nombres que faltan:', error);
+      return;
     }
-    return areNamed && isSameAccount();
-  } catch (error) {
-    // The next list asks again.
-    for (const { id } of nameless) asked.delete(id);
-    logger.messaging.warn('No se pudieron pedir los nombres que faltan:', error);
-    return false;
   }
+}
+
+async function nameSome(
+  rows: StoredConversation[],
+  isSameAccount: () => boolean,
+): Promise<StoredConversation[]> {
+  const named: StoredConversation[] = [];
+  const people = await contactsService.getUsersInfoByIds(rows.map((row) => row.user_id));
+  for (const { id, username, displayName, avatar, preferredLanguage } of people) {
+    const row = rows.find(({ user_id }) => user_id === id);
+    if (!row || !username || !isSameAccount()) continue;
+    if (!displayName && username === row.username) continue;
+    asked.set(row.id, username);
+    const info = { username, displayName, avatarUrl: avatar, preferredLanguage };
+    await MessagesDatabase.getInstance().updateConversationUserInfo(row.id, info);
+    named.push({
+      ...row,
+      username,
+      display_name: displayName,
+      avatar_url: avatar ?? row.avatar_url,
+      preferred_language: preferredLanguage ?? row.preferred_language,
+    });
+  }
+  return named;
 }

@@ -64,6 +64,51 @@ describe('loading the list', () => {
     expect(state()).toMatchObject({ conversations: [{ id: 'ben_leo' }], isLoading: false });
   });
 
+  it('reads only what has changed once all is there, until something fails', async () => {
+    const wanted = () => vi.mocked(messagesService.getConversations).mock.lastCall?.[1];
+    const first = state().loadConversations(['a']);
+    await begun(1);
+    expect(wanted()).toBeUndefined();
+    readings[0]?.(['a', 'b', 'c']);
+    await first;
+
+    const second = state().loadConversations(['a']);
+    await begun(2);
+    expect(wanted()).toEqual(['a']);
+    const third = state().loadConversations(['c']);
+    expect(state().loadConversations(['b', 'd'])).toBe(third);
+    readings[1]?.(['a']);
+    await second;
+    expect(listed()).toEqual(['b', 'c', 'a']);
+    await begun(3);
+    expect(wanted()).toEqual(['c', 'b', 'd']);
+    // One of them was deleted, another is new.
+    readings[2]?.(['b', 'd']);
+    await third;
+    expect(listed()).toEqual(['a', 'b', 'd']);
+
+    vi.mocked(messagesService.getConversations).mockRejectedValueOnce(new Error('locked'));
+    await state().loadConversations(['a']);
+    const fifth = state().loadConversations(['b']);
+    await begun(4);
+    expect(wanted()).toBeUndefined();
+    readings[3]?.([]);
+    await fifth;
+  });
+
+  it('takes names that are told late, also while it reads', async () => {
+    const load = state().loadConversations();
+    await begun(1);
+    const tell = vi.mocked(messagesService.getConversations).mock.lastCall?.[0];
+    tell?.([{ id: 'a', username: 'ana', display_name: 'Ana' } as StoredConversation]);
+    readings[0]?.(['a', 'b']);
+    await load;
+    await vi.waitFor(() => {
+      expect(state().conversations).toMatchObject([{ id: 'a', display_name: 'Ana' }, { id: 'b' }]);
+    });
+    expect(readings).toHaveLength(1);
+  });
+
   it('says when it failed', async () => {
     vi.mocked(messagesService.getConversations).mockRejectedValueOnce(new Error('locked'));
     await state().loadConversations();

@@ -4,7 +4,7 @@ import { watchAccount } from '../../store';
 import type { ConversationSummary } from '../conversationSummary';
 import { meetingChatListRows } from '../meetingChats';
 import { getGroupConversations, getListNews, messagesService } from '../messages';
-import type { GetState, MessagesActions, SetState } from './messagesState';
+import type { GetState, MessagesActions, MessagesData, SetState } from './messagesState';
 
 type ListActions = Pick<
   MessagesActions,
@@ -18,13 +18,19 @@ type ListActions = Pick<
   | 'deleteConversation'
 >;
 
-interface Load {
+/** What is to be read. Groups and meetings always are: they are few. */
+interface Wanted {
+  /** Of the chats with one person only these; all when absent. */
+  ids?: readonly string[];
+  end: Promise<void>;
+}
+
+interface Load extends Wanted {
   accountId: string | null;
   /** The database has been asked: what is stored from now on is not in the answer. */
   hasBegun: boolean;
-  end: Promise<void>;
   /** For who asks after that. */
-  next?: Promise<void>;
+  next?: Wanted;
 }
 
 /** The list of conversations, from the database and the meetings' own list. */
@@ -45,30 +51,38 @@ export function createConversationList(set: SetState, get: GetState): ListAction
     }
   }
 
-  async function read(begin: () => void): Promise<void> {
+  async function read(own: Load): Promise<void> {
     const isSameAccount = watchAccount();
     const myId = currentAccountId() ?? '';
     try {
       await get().init();
-      begin();
+      own.hasBegun = true;
+      const ids = get().isListComplete ? own.ids : undefined;
       const lists = await Promise.all([
-        messagesService.getConversations(() => {
-          if (isSameAccount()) void get().loadConversations();
-        }),
+        messagesService.getConversations(async (named) => {
+          // This load itself may bring the older names.
+          await load?.end;
+          if (isSameAccount()) set(({ conversations }) => withNames(conversations, named));
+        }, ids),
         getGroupConversations(myId),
         meetingChatListRows(myId),
       ]);
       if (!isSameAccount()) return;
-      const conversations = mergeConversationLists(...lists);
+      const conversations = mergeConversationLists(
+        ids ? withoutRead(get().conversations, new Set(ids)) : [],
+        ...lists,
+      );
       logger.messaging.log('📊 [MessagesStore] Total:', conversations.length, 'conversaciones');
       set({
         conversations,
+        isListComplete: true,
         isLoading: false,
         ...(conversations.length > 0 && { laPrimeraCargaFallo: false }),
       });
     } catch (error) {
       logger.messaging.error('Error cargando conversaciones:', error);
-      if (isSameAccount()) set({ error: 'Error al cargar conversaciones', isLoading: false });
+      if (!isSameAccount()) return;
+      set({ error: 'Error al cargar conversaciones', isLoading: false, isListComplete: false });
     }
   }
 
@@ -86,22 +100,28 @@ export function createConversationList(set: SetState, get: GetState): ListAction
 
     olvidarLaInicializacion() {
       initialisation = undefined;
-      set({ isInitialized: false });
+      set({ isInitialized: false, isListComplete: false });
     },
 
-    loadConversations() {
+    loadConversations(ids) {
       const accountId = currentAccountId();
       if (load && sameAccount(load.accountId, accountId)) {
-        if (!load.hasBegun) return load.end;
-        load.next ??= load.end.then(() => get().loadConversations());
-        return load.next;
+        const shared = load.hasBegun ? load.next : load;
+        if (shared) {
+          shared.ids = shared.ids && ids && [...shared.ids, ...ids];
+          return shared.end;
+        }
+        const next: Wanted = {
+          ids,
+          end: load.end.then(() => get().loadConversations(next.ids)),
+        };
+        load.next = next;
+        return next.end;
       }
       set({ isLoading: true, error: null });
-      const own: Load = { accountId, hasBegun: false, end: Promise.resolve() };
+      const own: Load = { accountId, ids, hasBegun: false, end: Promise.resolve() };
       load = own;
-      own.end = read(() => {
-        own.hasBegun = true;
-      }).finally(() => {
+      own.end = read(own).finally(() => {
         if (load === own) load = undefined;
       });
       return own.end;
@@ -110,7 +130,7 @@ export function createConversationList(set: SetState, get: GetState): ListAction
     async refreshConversation(id) {
       const listed = get().conversations.find((conversation) => conversation.id === id);
       // What a load under way has read may be older.
-      if (load || !listed) return get().loadConversations();
+      if (load || !listed) return get().loadConversations([id]);
       const isSameAccount = watchAccount();
       try {
         const news = await getListNews(listed);
@@ -176,6 +196,31 @@ export function createConversationList(set: SetState, get: GetState): ListAction
 export function mergeConversationLists(...lists: ConversationSummary[][]): ConversationSummary[] {
   const byId = new Map(lists.flat().map((conversation) => [conversation.id, conversation]));
   return [...byId.values()].sort(newestFirst);
+}
+
+/** The chats with one person that were not read anew. */
+function withoutRead(
+  conversations: ConversationSummary[],
+  ids: ReadonlySet<string>,
+): ConversationSummary[] {
+  return conversations.filter(({ id, is_group, is_meeting }) => {
+    return !is_group && !is_meeting && !ids.has(id);
+  });
+}
+
+function withNames(
+  conversations: ConversationSummary[],
+  named: ConversationSummary[],
+): Pick<MessagesData, 'conversations'> {
+  const byId = new Map(named.map((conversation) => [conversation.id, conversation]));
+  return {
+    conversations: conversations.map((conversation) => {
+      const news = byId.get(conversation.id);
+      if (!news) return conversation;
+      const { username, display_name, avatar_url, preferred_language } = news;
+      return { ...conversation, username, display_name, avatar_url, preferred_language };
+    }),
+  };
 }
 
 function newestFirst(one: ConversationSummary, other: ConversationSummary): number {

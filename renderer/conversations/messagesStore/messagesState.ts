@@ -7,6 +7,8 @@ import type { RunningUpload } from './uploadBubbles';
 export interface MessagesData {
   /** Newest first. */
   conversations: ConversationSummary[];
+  /** All were read once, so that it is enough to read what has changed. */
+  isListComplete: boolean;
   /** The conversation whose screen is open. */
   currentConversation: ConversationSummary | null;
   /** What is loaded of the open conversation, oldest first. */
@@ -34,7 +36,8 @@ export interface MessagesActions {
   /** Answers how to let go of the listeners, which stay as long as anybody holds them. */
   setupSocketListeners(): () => void;
 
-  loadConversations(): Promise<void>;
+  /** With ids, only those chats with one person are read anew, beside all groups and meetings. */
+  loadConversations(ids?: readonly string[]): Promise<void>;
   /** Brings one entry of the list up to date, with what the database has of its messages. */
   refreshConversation(id: string): Promise<void>;
   /** The same for the conversation that this message belongs to. */
@@ -102,6 +105,7 @@ export type FileToSend = [
 
 export const EMPTY: MessagesData = {
   conversations: [],
+  isListComplete: false,
   currentConversation: null,
   messages: [],
   uploads: [],

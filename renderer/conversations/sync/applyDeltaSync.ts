@@ -31,10 +31,15 @@ export async function applyDeltaSync(answer: SyncResponse, run: SyncRun): Promis
   run.checkAccount();
   applyLatestMeetingMessages(run.userId, lastMeetingMessages(messages.new));
 
+  const updated = conversations.updated.map(({ id }) => id);
   // The answer's own counts may be older than what was read or came meanwhile.
-  await MessagesDatabase.getInstance().countUnreadAgain({
-    conversationIds: conversations.updated.map(({ id }) => id),
-    messageIds: [...messages.new, ...messages.updated].map(({ id }) => id),
+  const counted = await MessagesDatabase.getInstance().countUnreadAgain({
+    conversationIds: updated,
+    messageIds: [
+      ...[...messages.new, ...messages.updated].map(({ id }) => id),
+      ...messages.deleted,
+    ],
   });
+  run.changedConversations.push(...updated, ...conversations.deleted, ...counted);
   if (answer.meetings) applySyncMeetingChanges(answer.meetings, run);
 }

@@ -26,6 +26,8 @@ export interface SyncRun {
   homeless: number;
   /** The ids of messages whose words are new here. */
   readonly newTexts: string[];
+  /** The ids of chats with one person in which something is new. */
+  readonly changedConversations: string[];
 }
 
 export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolean): SyncRun {
@@ -44,6 +46,7 @@ export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolea
     answeredAt: Date.now(),
     homeless: 0,
     newTexts: [],
+    changedConversations: [],
   };
   return run;
 }

@@ -31,6 +31,8 @@ export interface SyncState {
   hasBroughtNews: boolean;
   /** The ids of messages of which the last run brought the words, unless it brought everything. */
   newTexts: readonly string[];
+  /** The ids of chats with one person that the last run has changed; any may have when absent. */
+  changedConversations?: readonly string[];
 }
 
 type ProgressListener = (percent: number, text: string) => void;
@@ -129,6 +131,7 @@ export class SyncService {
       syncError: null,
       hasBroughtNews: false,
       newTexts: [],
+      changedConversations: undefined,
     });
     try {
       await work(run);
@@ -204,7 +207,8 @@ export class SyncService {
     if (answer.full_sync) await applyFullSync(answer, run, this.updateProgress);
     else {
       await applyDeltaSync(answer, run);
-      this.state.newTexts = run.newTexts;
+      const { newTexts, changedConversations } = run;
+      Object.assign(this.state, { newTexts, changedConversations });
     }
     this.saveSyncToken(run, answer.sync_token);
     await this.backfillMeetings(run);

@@ -24,7 +24,7 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
       const accountId = currentAccountId();
       if (accountId) {
         addOrganizerMeetingConversation(accountId, meeting);
-        void useMessagesStore.getState().loadConversations();
+        void useMessagesStore.getState().loadConversations([]);
       }
       if (correosSinEnviar) showNotice(i18next.t('meetings.errors.emailsNotSent'), 'warning');
       return meeting;

@@ -24,7 +24,7 @@ export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise
   const message = readIncomingMessage(payload);
   if (!message) return;
   if (isMeetingMessage(message)) {
-    if (listMeetingMessage(message)) void get().loadConversations();
+    if (listMeetingMessage(message)) void get().loadConversations([]);
     return;
   }
   const row = await messagesService.receiveMessage(message);
@@ -63,7 +63,7 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
       logger.messaging.error('📦 [pending_messages] Error procesando pendiente:', error);
     }
   }
-  await needs.get().loadConversations();
+  await needs.get().loadConversations(rows.map((row) => row.conversation_id));
   await showInOpenConversation(needs, rows);
   for (const row of rows) void showTranslation(needs, row);
 }

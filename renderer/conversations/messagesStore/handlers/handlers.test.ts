@@ -276,9 +276,8 @@ describe('up to when others have read', () => {
     vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockResolvedValue([]);
     show(row('m1'));
     await hear('last_read_sync', { last_reads: { group_g1: {}, direct_a_b: 'x', group_g2: 7 } });
-    expect(state().loadConversations).toHaveBeenCalledOnce();
     for (const last_reads of [null, {}]) await hear('last_read_sync', { last_reads });
-    expect(state().loadConversations).toHaveBeenCalledOnce();
+    expect(state().loadConversations).not.toHaveBeenCalled();
     expect(marks()).toEqual([[0, undefined]]);
   });
 });

@@ -20,18 +20,18 @@ export async function lastReadSync(needs: HandlerNeeds, payload: unknown): Promi
   const { last_reads, reader_id: readerId } = asRecord(payload);
   const entries = Object.entries(asRecord(last_reads));
   logger.messaging.log('🔄 [MessagesStore] last_read_sync recibido:', entries.length);
-  let hasNews = false;
+  const changed: string[] = [];
   for (const [key, reads] of entries) {
     try {
-      if (await applyReads(needs, key, reads, readerId)) hasNews = true;
+      if (await applyReads(needs, key, reads, readerId)) changed.push(conversationIdOf(key));
     } catch (error) {
       logger.messaging.error('❌ [MessagesStore] Error procesando last_read_sync para', key, error);
     }
   }
   const { loadConversations, refreshConversation } = needs.get();
-  const [only] = entries;
-  if (entries.length > 1) void loadConversations();
-  else if (only && hasNews) void refreshConversation(conversationIdOf(only[0]));
+  const [first] = changed;
+  if (changed.length > 1) void loadConversations(changed);
+  else if (first) void refreshConversation(first);
 }
 
 /** Answers whether that changed anything. */
