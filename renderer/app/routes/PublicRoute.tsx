@@ -7,7 +7,9 @@ import { SplashScreen } from '../SplashScreen';
 export function PublicRoute({ children }: { children: ReactNode }) {
   const hasHydrated = AuthStore((state) => state._hasHydrated);
   const isAuthenticated = AuthStore((state) => state.isAuthenticated);
-  if (!hasHydrated) return <SplashScreen />;
+  const isLoading = AuthStore((state) => state.isLoading);
+  // Who is just signing out comes here, too, and would be led back in.
+  if (!hasHydrated || (isAuthenticated && isLoading)) return <SplashScreen />;
   if (isAuthenticated) return <Navigate to="/" replace />;
   return children;
 }

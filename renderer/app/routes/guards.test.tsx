@@ -113,3 +113,11 @@ it('takes who has no name yet back into the sign-up', async () => {
   await openAt('/contacts');
   await vi.waitFor(() => expect(page.container.textContent).toBe('/bienvenida'));
 });
+
+it('keeps who is signing out from being led back in', async () => {
+  AuthStore.setState({ isLoading: true });
+  await openAt('/login');
+  await act(async () => AuthStore.setState({ isAuthenticated: false, isLoading: false }));
+  expect(page.container.textContent).toBe('/login');
+  expect(service.count('GET /users/me')).toBe(0);
+});
