@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ensureCertificate, readCertificate } from '../service/http';
 import { trustedCertificates } from './trustedCertificates';
 
 let folder: string;
@@ -16,8 +17,10 @@ it('trusts the local service beside what the computer trusts already', () => {
   const [own, company] = [join(folder, 'service.pem'), join(folder, 'company.pem')];
   writeFileSync(company, 'company\n');
   expect(trustedCertificates(folder, company)).toBe(company);
-  writeFileSync(own, 'own');
+  writeFileSync(own, ensureCertificate());
   expect(trustedCertificates(folder)).toBe(own);
   expect(trustedCertificates(folder, join(folder, 'gone.pem'))).toBe(own);
-  expect(readFileSync(trustedCertificates(folder, company) ?? '', 'utf8')).toBe('own\ncompany');
+  // Without the service's key.
+  const both = readFileSync(trustedCertificates(folder, company) ?? '', 'utf8');
+  expect(both).toBe(`${readCertificate()}company\n`);
 });

@@ -1,3 +1,4 @@
+import { X509Certificate } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -11,6 +12,8 @@ export function trustedCertificates(localFolder: string, given?: string): string
   if (!existsSync(own)) return given;
   if (!given || !existsSync(given)) return own;
   const both = join(localFolder, 'trusted.pem');
-  writeFileSync(both, [own, given].map((file) => readFileSync(file, 'utf8').trim()).join('\n'));
+  // The service's own file also holds its key, which is nobody else's business.
+  const certificate = new X509Certificate(readFileSync(own)).toString();
+  writeFileSync(both, certificate + readFileSync(given, 'utf8'));
   return both;
 }
