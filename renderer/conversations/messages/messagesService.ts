@@ -65,7 +65,7 @@ export const messagesService = {
 
   /**
    * Those with one other person, or of them only these, under the names that people have now. Names that are
-   * told later come with their conversations.
+   * told later come with their conversations, and null for those that could not be had.
    */
   getConversations: (...wanted: Parameters<typeof getConversations>) =>
     logFailure('Error obteniendo conversaciones:', () => getConversations(...wanted)),
@@ -113,7 +113,7 @@ async function init(): Promise<void> {
 }
 
 async function getConversations(
-  onLateNames = (_named: StoredConversation[]) => {},
+  onLateNames = (_named: StoredConversation[] | null) => {},
   ids?: readonly string[],
 ): Promise<StoredConversation[]> {
   if (ids?.length === 0) return [];
@@ -140,6 +140,8 @@ async function getConversations(
   const asked = contactsService.getContacts();
   const contacts = await withinTime(asked, CONTACTS_WAIT_MS).catch(() => undefined);
   if (contacts) return nameRows(contacts);
-  asked.then(async (late) => isSameAccount() && onLateNames(await nameRows(late))).catch(() => {});
+  asked
+    .then(async (late) => isSameAccount() && onLateNames(await nameRows(late)))
+    .catch(() => onLateNames(null));
   return rows;
 }

@@ -33,11 +33,11 @@ export async function refreshConversationUsername(
 
 /**
  * How those call themselves who are no contacts only the service knows: their messages bring the name of an
- * account at most. Tells of those who have another name now.
+ * account at most. Tells of those who have another name now, or null when that can't be known yet.
  */
 export async function nameStrangers(
   strangers: StoredConversation[],
-  onNamed: (named: StoredConversation[]) => void,
+  onNamed: (named: StoredConversation[] | null) => void,
 ): Promise<void> {
   const isSameAccount = watchAccount();
   const nameless = strangers.filter(
@@ -53,6 +53,7 @@ export async function nameStrangers(
       // The next list asks again.
       for (const { id } of some) asked.delete(id);
       logger.messaging.warn('No se pudieron pedir los nombres que faltan:', error);
+      onNamed(null);
       return;
     }
   }

@@ -107,6 +107,9 @@ describe('loading the list', () => {
       expect(state().conversations).toMatchObject([{ id: 'a', display_name: 'Ana' }, { id: 'b' }]);
     });
     expect(readings).toHaveLength(1);
+
+    tell?.(null);
+    await vi.waitFor(() => expect(state().isListComplete).toBe(false));
   });
 
   it('says when it failed', async () => {

@@ -62,7 +62,11 @@ export function createConversationList(set: SetState, get: GetState): ListAction
         messagesService.getConversations(async (named) => {
           // This load itself may bring the older names.
           await load?.end;
-          if (isSameAccount()) set(({ conversations }) => withNames(conversations, named));
+          if (!isSameAccount()) return;
+          // Without them the next load asks for all again.
+          set(({ conversations }) =>
+            named ? withNames(conversations, named) : { isListComplete: false },
+          );
         }, ids),
         getGroupConversations(myId),
         meetingChatListRows(myId),
