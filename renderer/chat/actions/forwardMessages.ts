@@ -4,11 +4,12 @@ import { createQueue, parseStoredLinkPreview, useMessagesStore } from '../../con
 import { desktopApi } from '../../core/desktop';
 import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { nonEmptyText } from '../../core/net';
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { GroupsStore } from '../../people';
 import { MessagesDatabase } from '../../store';
-import { nonEmptyText, parseMessageMetadata } from '../helpers';
+import { parseMessageMetadata } from '../helpers';
 import { fetchFileOf } from './fetchFileOf';
 import { fileNameOf, sentFileType, UNKNOWN_TYPE } from './fileNames';
 import { type ChatTarget, isSenderSignedIn, sendFile } from './sendPickedFile';

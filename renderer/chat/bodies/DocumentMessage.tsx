@@ -13,8 +13,9 @@ import {
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { fileService } from '../../conversations';
+import { nonEmptyText } from '../../core/net';
 import { IconButton, Spinner } from '../../core/ui';
-import { formatPositive, nonEmptyText, parseMessageMetadata } from '../helpers';
+import { formatPositive, parseMessageMetadata } from '../helpers';
 import { ProgressRing, useMessageFile } from '../media';
 import { isSameMedia } from '../media/sameMedia';
 import type { DocumentMessageProps } from '../types';

@@ -2,7 +2,7 @@ export { attachmentKindIcon } from './attachmentKindIcon';
 export { EmojiPicker, type EmojiPickerProps } from './EmojiPicker';
 export { type FileOpener, getFileOpener } from './fileOpener';
 export { type AttachmentExpiry, attachmentExpiry, formatBytes } from './formats';
-export { finiteNumber, formatPositive, nonEmptyText, parseMessageMetadata } from './metadata';
+export { formatPositive, parseMessageMetadata } from './metadata';
 export { forgetRecentEmojis } from './recentEmojis';
 export { type SaveResult, saveDialogFilterTexts, saveWithDialog } from './saveWithDialog';
 export {

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { asRecord, safeJsonParse } from '../../core/net';
+import { asRecord, finiteNumber, nonEmptyText, safeJsonParse } from '../../core/net';
 
 /** The details that a message keeps of its file or place. */
 export function parseMessageMetadata(metadata: unknown): Record<string, unknown> | null {
@@ -17,14 +17,6 @@ function withPlainNames(details: Record<string, unknown>): Record<string, unknow
   const names = ['filename', 'original_filename'].filter((name) => nonEmptyText(details[name]));
   const plain = names.map((name) => [name, String(details[name]).replace(DIRECTION_MARKS, '')]);
   return { ...details, ...Object.fromEntries(plain) };
-}
-
-export function nonEmptyText(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined;
-}
-
-export function finiteNumber(value: unknown): number | undefined {
-  return Number.isFinite(value) ? (value as number) : undefined;
 }
 
 /** Nothing for what says nothing, such as a size of 0. */

@@ -1,4 +1,5 @@
 import { logger } from '../../core/log';
+import { asTexts } from '../../core/net';
 
 const KEY = 'tavio.emojis.recientes';
 const MAX_RECENT_EMOJIS = 16;
@@ -6,8 +7,7 @@ const MAX_RECENT_EMOJIS = 16;
 /** Newest first. */
 export function readRecentEmojis(): string[] {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]');
-    return (stored as unknown[]).filter((emoji) => typeof emoji === 'string');
+    return asTexts(JSON.parse(localStorage.getItem(KEY) ?? '[]'));
   } catch (error) {
     logger.messaging.warn('[Emojis] No se pudieron leer los recientes:', error);
     return [];

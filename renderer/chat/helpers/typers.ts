@@ -1,5 +1,4 @@
-import { asRecord } from '../../core/net';
-import { nonEmptyText } from './metadata';
+import { asRecord, nonEmptyText } from '../../core/net';
 
 /** Somebody who is writing. */
 export interface Typer {

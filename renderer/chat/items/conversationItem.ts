@@ -1,7 +1,6 @@
 import type { MessageRow } from '../../../bridge';
-import { asRecord, safeJsonParse } from '../../core/net';
+import { asRecord, asTexts, finiteNumber, nonEmptyText, safeJsonParse } from '../../core/net';
 import { visibleUsername } from '../../people';
-import { finiteNumber, nonEmptyText } from '../helpers';
 import type {
   ChatAttachment,
   ChatItem,
@@ -80,6 +79,5 @@ export function cachedTranslation(row: MessageRow): ChatItem['translation'] {
 
 /** The members of the group who have read a message. */
 export function parseReadBy(readBy: unknown): string[] {
-  const ids = safeJsonParse(nonEmptyText(readBy) ?? '');
-  return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
+  return asTexts(safeJsonParse(nonEmptyText(readBy) ?? ''));
 }

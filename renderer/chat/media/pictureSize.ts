@@ -1,5 +1,4 @@
-import { asRecord } from '../../core/net';
-import { finiteNumber } from '../helpers';
+import { asRecord, finiteNumber } from '../../core/net';
 
 /** In pixels. A picture that is all line could not be pressed. */
 const LEAST_SIDE = 24;

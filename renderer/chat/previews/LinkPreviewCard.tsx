@@ -2,8 +2,8 @@ import { X } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { linkPreviewService } from '../../conversations';
+import { nonEmptyText } from '../../core/net';
 import { breakable, classNames, IconButton } from '../../core/ui';
-import { nonEmptyText } from '../helpers';
 import type { LinkPreviewCardProps } from '../types';
 import { openWebAddress } from './openWebAddress';
 import {

@@ -1,8 +1,8 @@
 import type { TFunction } from 'i18next';
 import type { MessageRow } from '../../../bridge';
-import { asRecord } from '../../core/net';
+import { asRecord, finiteNumber } from '../../core/net';
 import { formatClock } from '../../core/times';
-import { finiteNumber, parseMessageMetadata } from '../helpers';
+import { parseMessageMetadata } from '../helpers';
 import type { ChatItem } from '../types';
 
 export type QuoteKind = 'image' | 'video' | 'audio' | 'document' | 'location' | 'text';
