@@ -1,7 +1,7 @@
 import i18next, { type ParseKeys } from 'i18next';
 import { API_FILES_UPLOAD, API_URL } from '../../core/constants';
 import { logger } from '../../core/log';
-import { asRecord, authHeader, safeJsonParse } from '../../core/net';
+import { asRecord, authHeader, nonEmptyText, safeJsonParse } from '../../core/net';
 import { AuthStore } from '../../core/session';
 import { watchAccount } from '../../store';
 import { validateFileSize } from './fileKinds';
@@ -119,10 +119,9 @@ function readUpload(body: Record<string, unknown>): UploadResult {
 
 function readRefusal(body: Record<string, unknown>, retryAfter: string | null): UploadRefusal {
   const { error, message, retry_after } = body;
-  const errorCode = typeof error === 'string' && error ? error : 'UPLOAD_ERROR';
+  const errorCode = nonEmptyText(error) ?? 'UPLOAD_ERROR';
   const waitSeconds = Number(retry_after) || Number(retryAfter) || undefined;
-  const words = typeof message === 'string' ? message : undefined;
-  return refused(uploadErrorText(errorCode, words, waitSeconds), errorCode);
+  return refused(uploadErrorText(errorCode, nonEmptyText(message), waitSeconds), errorCode);
 }
 
 function connectionFailure(errorCode: string): UploadRefusal {

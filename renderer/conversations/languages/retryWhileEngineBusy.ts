@@ -1,5 +1,5 @@
 import { wait } from '../../core/helpers';
-import { asRecord } from '../../core/net';
+import { asRecord, finiteNumber } from '../../core/net';
 
 const ENGINE_BUSY = 'engine_busy';
 const MAX_RETRIES = 3;
@@ -29,8 +29,8 @@ export async function retryWhileEngineBusy(
 async function busyFor(answer: Response): Promise<number | null> {
   if (answer.status !== 503) return null;
   const copy = answer.clone();
-  const { error, retry_after_seconds: seconds } = asRecord(await copy.json().catch(() => null));
+  const { error, retry_after_seconds } = asRecord(await copy.json().catch(() => null));
   if (error !== ENGINE_BUSY) return null;
-  const isUsable = typeof seconds === 'number' && Number.isFinite(seconds) && seconds > 0;
-  return isUsable ? Math.min(seconds * 1000, MAX_WAIT_MS) : DEFAULT_WAIT_MS;
+  const seconds = finiteNumber(retry_after_seconds) ?? 0;
+  return seconds > 0 ? Math.min(seconds * 1000, MAX_WAIT_MS) : DEFAULT_WAIT_MS;
 }

@@ -12,7 +12,7 @@ import { currentUserHelper } from './currentUser';
 import { readEditedLinkPreview } from './linkPreview';
 import { linkPreviewService } from './linkPreviewService';
 import { inTurn } from './messageTurns';
-import { readSentTime } from './readTime';
+import { readSentTime } from './readSentTime';
 import { detectLanguage } from './receiver';
 import { tellForSure } from './unconfirmed';
 

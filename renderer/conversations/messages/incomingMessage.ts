@@ -1,9 +1,9 @@
 import type { MessageRow, MessageType } from '../../../bridge';
-import { asRecord, safeJsonParse } from '../../core/net';
+import { asRecord, nonEmptyText, safeJsonParse } from '../../core/net';
 import { serviceNow } from '../../core/times';
 import { directConversationId, isGroupConversationId } from '../../store';
 import { type SentLinkPreview, sanitizeLinkPreview } from './linkPreview';
-import { readSentTime, readTime } from './readTime';
+import { readMilliseconds, readSentTime } from './readSentTime';
 
 /** A message as the service delivers it. Who wrote it may have put anything into it. */
 export interface IncomingChatMessage {
@@ -31,7 +31,7 @@ export interface IncomingChatMessage {
 /** Leaves out what is not of its kind; null for a record without an id. */
 export function readIncomingMessage(payload: unknown): IncomingChatMessage | null {
   const fields = asRecord(payload);
-  const text = (name: string) => (typeof fields[name] === 'string' && fields[name]) || null;
+  const text = (name: string) => nonEmptyText(fields[name]) ?? null;
   const id = text('id');
   if (!id) return null;
   return {
@@ -51,7 +51,7 @@ export function readIncomingMessage(payload: unknown): IncomingChatMessage | nul
     file_url: text('file_url'),
     thumbnail_url: text('thumbnail_url'),
     metadata: readMetadata(fields.metadata),
-    expires_at: readTime(fields.expires_at),
+    expires_at: readMilliseconds(fields.expires_at),
     link_preview: sanitizeLinkPreview(fields.link_preview),
   };
 }

@@ -15,6 +15,6 @@ export { messagesService } from './messagesService';
 export { formatMessageTime } from './messageTimes';
 export { inTurn, untilTurnsEnd } from './messageTurns';
 export { fetchPreviewPicture, toWirePreview } from './previewPicture';
-export { readSentTime } from './readTime';
+export { readSentTime } from './readSentTime';
 export { acknowledge } from './receiver';
 export { UploadRefused } from './sender';

@@ -1,4 +1,5 @@
 import { parseMeetingRole, parseMeetingStatus } from '../../core/meetings';
+import { finiteNumber, nonEmptyText } from '../../core/net';
 import {
   type MeetingConversationEntry,
   type MeetingMessage,
@@ -63,21 +64,21 @@ export function applySyncMeetingChanges(changes: SyncChanges<SyncMeeting>, run: 
 }
 
 export function meetingConversationFromSync(item: SyncMeeting): MeetingConversationEntry {
-  const createdAt = asNumber(item.created_at) ?? 0;
+  const createdAt = finiteNumber(item.created_at) ?? 0;
   return {
     id: item.id,
-    conversationId: asText(item.conversation_id) ?? CONVERSATION_START + item.id,
-    title: asText(item.title) ?? '',
+    conversationId: nonEmptyText(item.conversation_id) ?? CONVERSATION_START + item.id,
+    title: nonEmptyText(item.title) ?? '',
     status: parseMeetingStatus(item.state),
     myRole: parseMeetingRole(item.my_role),
-    startsAt: asNumber(item.starts_at) ?? 0,
-    endsAt: asNumber(item.ends_at) ?? 0,
-    lastMessageId: asText(item.last_message_id),
-    lastMessagePreview: asText(item.last_message_preview),
+    startsAt: finiteNumber(item.starts_at) ?? 0,
+    endsAt: finiteNumber(item.ends_at) ?? 0,
+    lastMessageId: nonEmptyText(item.last_message_id) ?? null,
+    lastMessagePreview: nonEmptyText(item.last_message_preview) ?? null,
     lastMessageTime: readSentTime(item.last_message_time),
-    lastMessageSenderId: asText(item.last_message_sender_id),
-    unreadCount: asNumber(item.unread_count) ?? 0,
-    updatedAt: asNumber(item.updated_at) ?? createdAt,
+    lastMessageSenderId: nonEmptyText(item.last_message_sender_id) ?? null,
+    unreadCount: finiteNumber(item.unread_count) ?? 0,
+    updatedAt: finiteNumber(item.updated_at) ?? createdAt,
     createdAt,
   };
 }
@@ -94,7 +95,7 @@ export function lastMeetingMessages(messages: SyncMessage[]): MeetingMessage[] {
     newest.set(meetingId, {
       meetingId,
       id: message.id,
-      preview: asText(message.text) ?? (hasFile ? '📎 Archivo' : ''),
+      preview: nonEmptyText(message.text) ?? (hasFile ? '📎 Archivo' : ''),
       senderId: message.sender_id ?? '',
       sentAt,
     });
@@ -121,12 +122,4 @@ function newsFor(
 function toldFields(item: SyncMeeting): Partial<MeetingConversationEntry> {
   const fields = Object.entries(meetingConversationFromSync(item));
   return Object.fromEntries(fields.filter(([field]) => (SOURCES[field] ?? '') in item));
-}
-
-function asText(value: unknown): string | null {
-  return typeof value === 'string' && value !== '' ? value : null;
-}
-
-function asNumber(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null;
 }

@@ -2,7 +2,7 @@ import { MicOff } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
-import { asRecord, safeJsonParse } from '../../core/net';
+import { asRecord, finiteNumber, safeJsonParse } from '../../core/net';
 import { AuthStore } from '../../core/session';
 import { Button, type ButtonProps, Spinner } from '../../core/ui';
 import { AudioProcessingModal } from './AudioProcessingModal';
@@ -129,5 +129,5 @@ function Action(props: ButtonProps) {
 /** As its recorder measured it; 0 when it did not say. */
 function recordedSeconds({ metadata }: MessageRow): number {
   const { duration } = asRecord(safeJsonParse(metadata ?? ''));
-  return typeof duration === 'number' && Number.isFinite(duration) ? duration : 0;
+  return finiteNumber(duration) ?? 0;
 }

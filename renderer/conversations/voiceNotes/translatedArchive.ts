@@ -1,6 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { logger } from '../../core/log';
-import { asRecord } from '../../core/net';
+import { asRecord, nonEmptyText } from '../../core/net';
 
 const METADATA_FILE = 'metadata.json';
 
@@ -43,8 +43,10 @@ export function readMetadata(
     const metadata = asRecord(JSON.parse(text));
     logger.messaging.log('[AudioTranslationService] ✅ Metadata leído correctamente');
     return {
-      source_audio: { transcribed_text: textOf(asRecord(metadata.source_audio).transcribed_text) },
-      source_language: textOf(metadata.source_language),
+      source_audio: {
+        transcribed_text: nonEmptyText(asRecord(metadata.source_audio).transcribed_text),
+      },
+      source_language: nonEmptyText(metadata.source_language),
       translations: asRecord(metadata.translations) as Record<string, string>,
       audio_files_info: metadata.audio_files_info,
     };
@@ -52,8 +54,4 @@ export function readMetadata(
     logger.messaging.warn('[AudioTranslationService] Error leyendo metadata.json:', error);
     return undefined;
   }
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
 }

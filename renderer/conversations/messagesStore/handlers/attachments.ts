@@ -1,5 +1,6 @@
 import type { MessageRow } from '../../../../bridge';
 import { logger } from '../../../core/log';
+import { asTexts } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
 import { fileService } from '../../files';
 import type { IncomingChatMessage } from '../../messages';
@@ -33,8 +34,6 @@ export async function downloadAttachment(
 
 function fileNameOf(fileId: string, metadata: Record<string, unknown> | null): string {
   if (!metadata) return 'file';
-  const names = [metadata.filename, metadata.original_filename];
-  return (
-    names.find((name) => typeof name === 'string' && name !== '')?.toString() ?? `file_${fileId}`
-  );
+  const [name = `file_${fileId}`] = asTexts([metadata.filename, metadata.original_filename]);
+  return name;
 }
