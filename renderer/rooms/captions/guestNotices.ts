@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { asRecord } from '../../core/net';
+import { asRecord, nonEmptyText } from '../../core/net';
 import { decodeDataPacket } from '../conventions';
 
 /** A guest whose language somebody has set. */
@@ -41,14 +41,10 @@ export function parseGuestList(guests: unknown): TranslatedGuest[] {
   }
 }
 
-export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
 function readGuest(value: unknown): TranslatedGuest[] {
   const fields = asRecord(value);
-  const [id, name, language, set_by] = [fields.id, fields.name, fields.language, fields.set_by].map(
-    textOf,
-  ) as [string, string, string, string];
-  return id && language ? [{ id, name, language, set_by }] : [];
+  const [id, language] = [nonEmptyText(fields.id), nonEmptyText(fields.language)];
+  if (!id || !language) return [];
+  const [name = '', set_by = ''] = [nonEmptyText(fields.name), nonEmptyText(fields.set_by)];
+  return [{ id, name, language, set_by }];
 }

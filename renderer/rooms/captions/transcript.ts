@@ -43,7 +43,7 @@ export function mergeTranscriptPacket(
     if (existing) {
       return entries.map((entry) => (entry === existing ? { ...entry, ...changes } : entry));
     }
-    const timestamp = readTime(packet.timestamp);
+    const timestamp = Date.parse(packet.timestamp ?? '') || Date.now();
     const entry = { id, sourceUser, displayName, translations: [], timestamp, isMine, ...changes };
     return [...entries, entry].slice(-TRANSCRIPT_MAX_ENTRIES);
   };
@@ -92,9 +92,4 @@ export function transcriptMarkers(entry: TranscriptEntry, listenLanguage?: strin
     'data-transcript-segment': entry.id,
     'data-transcript-speaker': entry.sourceUser,
   };
-}
-
-function readTime(timestamp = ''): number {
-  const time = Date.parse(timestamp);
-  return Number.isNaN(time) ? Date.now() : time;
 }

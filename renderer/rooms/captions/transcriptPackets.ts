@@ -1,3 +1,4 @@
+import { nonEmptyText } from '../../core/net';
 import { decodeDataPacket } from '../conventions';
 
 /** What somebody said, or what a translator made of it. */
@@ -38,13 +39,13 @@ export function parseTranscriptPacket(
   senderIdentity?: string,
 ): TranscriptPacket | null {
   const packet = decodeDataPacket(payload);
-  const speaker = senderIdentity ?? readText(packet?.source_user);
+  const speaker = senderIdentity ?? nonEmptyText(packet?.source_user);
   if (!packet || !speaker) return null;
   const segment = {
     source_user: speaker,
     display_name: readLine(packet.display_name),
-    segment_id: readText(packet.segment_id),
-    timestamp: readText(packet.timestamp),
+    segment_id: nonEmptyText(packet.segment_id),
+    timestamp: nonEmptyText(packet.timestamp),
   };
   if (packet.type === 'original_transcript') {
     const words = readLine(packet.original_text);
@@ -61,7 +62,7 @@ export function parseTranscriptPacket(
 }
 
 function readLine(value: unknown): string | undefined {
-  const text = readText(value);
+  const text = nonEmptyText(value);
   return text && toOneLine(text.slice(0, LONGEST_TEXT));
 }
 
@@ -73,8 +74,4 @@ function readLanguage(value: unknown): string | undefined {
 /** In a saved transcript a new line would look like the words of somebody else. */
 export function toOneLine(text: string): string {
   return text.replace(/[\s\p{Cc}]+/gu, ' ');
-}
-
-function readText(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined;
 }

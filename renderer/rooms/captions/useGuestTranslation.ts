@@ -1,6 +1,7 @@
 import type { Room } from 'livekit-client';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '../../core/log';
+import { nonEmptyText } from '../../core/net';
 import { MeetingsService } from '../../store';
 import { isTrustedServiceSender } from '../conventions';
 import { createDeferredTimers } from '../session/deferredTimers';
@@ -10,7 +11,6 @@ import {
   parseServiceNotice,
   type ServiceNotice,
   type TranslatedGuest,
-  textOf,
 } from './guestNotices';
 
 export interface GuestTranslation {
@@ -80,9 +80,9 @@ export function useGuestTranslation(
     logger.call.log('[Invitados] Escuchando quién se traduce y quién no');
 
     const heed = (notice: ServiceNotice) => {
-      const id = textOf(notice.source_user);
-      const name = textOf(notice.display_name);
-      const language = textOf(notice.language);
+      const id = nonEmptyText(notice.source_user) ?? '';
+      const name = nonEmptyText(notice.display_name) ?? '';
+      const language = nonEmptyText(notice.language) ?? '';
       switch (notice.type) {
         case 'untranslated_speaker':
           if (dismissed.current.has(id)) return;
@@ -143,5 +143,5 @@ export function useGuestTranslation(
 
 /** Times that can't be read leave the newer arrival in force. */
 function isOlder(timestamp: unknown, than: unknown): boolean {
-  return Date.parse(textOf(timestamp)) < Date.parse(textOf(than));
+  return Date.parse(String(timestamp)) < Date.parse(String(than));
 }

@@ -1,5 +1,6 @@
 import type { LocalParticipant, RoomOptions } from 'livekit-client';
 import { logger } from '../../core/log';
+import { nonEmptyText } from '../../core/net';
 
 export type MediaKind = 'microphone' | 'camera';
 
@@ -80,5 +81,5 @@ export function needsMicRepublish(state: {
 
 export function errorName(error: unknown): string {
   const name = (error as { name?: unknown } | null | undefined)?.name;
-  return typeof name === 'string' && name ? name : 'Error';
+  return nonEmptyText(name) ?? 'Error';
 }

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { logger } from '../../core/log';
 import { parseMeetingRef } from '../../core/meetings';
-import { asRecord } from '../../core/net';
+import { asRecord, finiteNumber } from '../../core/net';
 import { addListeners, messagingSocketService } from '../../core/sockets';
 import { useLatest } from './useLatest';
 
@@ -47,8 +47,8 @@ export function parseTimeLimitWarning(
   const { seconds_left: left, limit_seconds: limit } = asRecord(payload);
   return {
     meetingId,
-    segundosRestantes: Math.max(0, finite(left) ?? 0),
-    limiteSegundos: finite(limit),
+    segundosRestantes: Math.max(0, finiteNumber(left) ?? 0),
+    limiteSegundos: finiteNumber(limit),
   };
 }
 
@@ -82,8 +82,4 @@ export function useOnSocketConnect(
     if (!meetingId) return;
     return addListeners(messagingSocketService, { connect: () => latest.current(meetingId) });
   }, [meetingId, latest]);
-}
-
-function finite(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 }

@@ -1,5 +1,5 @@
 import { type MeetingRole, parseMeetingRef, parseMeetingRole } from '../../core/meetings';
-import { asRecord } from '../../core/net';
+import { asRecord, nonEmptyText } from '../../core/net';
 
 /** Somebody's role in the meeting has changed. */
 interface RoleEvent {
@@ -20,13 +20,13 @@ interface PermissionEvent {
 export function parseRoleEvent(payload: unknown, meetingId: string): RoleEvent | null {
   const { participant_identity: identidad, role, set_by } = asRecord(payload);
   if (typeof identidad !== 'string' || !identidad || isOfAnother(payload, meetingId)) return null;
-  return { identidad, papel: parseMeetingRole(role), porQuien: text(set_by) };
+  return { identidad, papel: parseMeetingRole(role), porQuien: nonEmptyText(set_by) };
 }
 
 export function parsePermissionEvent(payload: unknown, meetingId: string): PermissionEvent | null {
   const { participant_identity: identidad, chat, files, set_by } = asRecord(payload);
   if (typeof identidad !== 'string' || !identidad || isOfAnother(payload, meetingId)) return null;
-  return { identidad, chat: flag(chat), files: flag(files), porQuien: text(set_by) };
+  return { identidad, chat: flag(chat), files: flag(files), porQuien: nonEmptyText(set_by) };
 }
 
 /** Not every service says which meeting it is about. */
@@ -36,8 +36,4 @@ function isOfAnother(payload: unknown, meetingId: string): boolean {
 
 function flag(value: unknown): boolean | undefined {
   return typeof value === 'boolean' ? value : undefined;
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
 }

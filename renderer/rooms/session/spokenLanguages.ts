@@ -1,5 +1,11 @@
 import type { RemoteParticipant } from 'livekit-client';
-import { asRecord, parseLanguageCode, safeJsonParse } from '../../core/net';
+import {
+  asRecord,
+  nonEmptyText,
+  parseLanguageCode,
+  safeJsonParse,
+  trimmedText,
+} from '../../core/net';
 import { decodeDataPacket } from '../conventions';
 
 /** Fields that may tell a participant's spoken language, the best one first. */
@@ -37,13 +43,13 @@ export function parseLanguagePacket(
   const packet = decodeDataPacket(bytes);
   if (packet?.type === 'language_request') {
     const { type, target, from_name } = packet;
-    return { type, target: text(target) || undefined, from_name: text(from_name) };
+    return { type, target: nonEmptyText(target), from_name: nonEmptyText(from_name) };
   }
   if (packet?.type !== 'language_declaration') return null;
-  const identity = text(packet.identity)?.trim();
+  const identity = trimmedText(packet.identity);
   const language = parseLanguageCode(packet.language);
   if (!identity || !language) return null;
-  return { type: packet.type, identity, language, display_name: text(packet.display_name) };
+  return { type: packet.type, identity, language, display_name: nonEmptyText(packet.display_name) };
 }
 
 export function isLanguageRequestForMe(
@@ -96,8 +102,4 @@ function languageOfMetadata(metadata = ''): string | undefined {
 
 function firstLanguage(fields: Record<string, unknown>): string | undefined {
   return LANGUAGE_ATTRIBUTE_KEYS.map((key) => parseLanguageCode(fields[key])).find(Boolean);
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
 }

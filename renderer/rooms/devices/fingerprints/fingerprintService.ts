@@ -1,7 +1,13 @@
 import i18next from 'i18next';
 import { UPLOAD_TIMEOUT_MS } from '../../../core/constants';
 import { logger } from '../../../core/log';
-import { apiClient, asRecord, requestService, safeJsonParse } from '../../../core/net';
+import {
+  apiClient,
+  asRecord,
+  nonEmptyText,
+  requestService,
+  safeJsonParse,
+} from '../../../core/net';
 import { getAuthToken } from '../../../core/session';
 import { createFingerprintRecording } from './recording';
 
@@ -82,9 +88,8 @@ function pathOf(id: string): string {
 
 /** The service's words: in a field, or as the whole body. */
 function refusalOf({ message, error }: Record<string, unknown>, body: string): string {
-  const words = [message, error].find((text) => typeof text === 'string' && text);
-  if (words) return String(words);
-  return safeJsonParse(body) === null ? body : '';
+  const otherwise = safeJsonParse(body) === null ? body : '';
+  return nonEmptyText(message) ?? nonEmptyText(error) ?? otherwise;
 }
 
 function readFingerprint(

@@ -3,7 +3,7 @@ import { fetchPreviewPicture, fileService, toWirePreview } from '../../../conver
 import { API_FILES_UPLOAD, UPLOAD_TIMEOUT_MS } from '../../../core/constants';
 import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
-import { apiClient, asList, asRecord, hasAnswer } from '../../../core/net';
+import { apiClient, asList, asRecord, hasAnswer, nonEmptyText } from '../../../core/net';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
 import { serviceNow } from '../../../core/times';
 import { watchAccount } from '../../../store';
@@ -193,7 +193,7 @@ export class MeetingChatApiAdapter {
       const answer = await askMeetingChat(path, { method: 'PATCH', body: { content } });
       if (answer.ok) return { ok: true };
       const { error } = asRecord(await readJson(answer));
-      const cause = typeof error === 'string' ? error : '';
+      const cause = nonEmptyText(error) ?? '';
       logger.messaging.warn(`[ChatReunión] No se pudo corregir: ${cause || answer.status}`);
       return cause.includes('edit window') ? { ok: false, reason: 'edit-window' } : REJECTED;
     } catch (error) {
@@ -272,7 +272,7 @@ function waitForAnswer(
       message_error(payload: unknown) {
         const { error } = asRecord(payload);
         if (!isAboutIt(asRecord(payload))) return;
-        end({ hasArrived: false, motive: typeof error === 'string' ? error : undefined });
+        end({ hasArrived: false, motive: nonEmptyText(error) });
       },
     });
   });

@@ -1,5 +1,5 @@
 import { sanitizeLinkPreview } from '../../../conversations';
-import { asRecord, isTrustedHost } from '../../../core/net';
+import { asRecord, finiteNumber, isTrustedHost, nonEmptyText } from '../../../core/net';
 import { serviceNow } from '../../../core/times';
 import type {
   AttachResult,
@@ -27,7 +27,7 @@ export function parseMeetingHistoryRow(row: unknown, meetingId: string): Meeting
   const fields = asRecord(row);
   const isDeleted = fields.deleted_for_everyone === true || fields.is_deleted === true;
   if (fields.group_id !== meetingId || isDeleted) return null;
-  const answered = text(fields.replied_to_message_id) ?? fields.reply_to_id;
+  const answered = nonEmptyText(fields.replied_to_message_id) ?? fields.reply_to_id;
   return readMessage({ ...fields, replied_to_message_id: answered }, meetingId, 0);
 }
 
@@ -36,21 +36,21 @@ function readMessage(
   meetingId: string,
   unknownTime: number,
 ): MeetingChatMessage | null {
-  const id = text(fields.id);
-  const senderId = text(fields.sender_id);
-  if (id === undefined || senderId === undefined) return null;
+  const id = nonEmptyText(fields.id);
+  const senderId = nonEmptyText(fields.sender_id);
+  if (!id || !senderId) return null;
   return {
     id,
     meetingId,
     author: {
       id: senderId,
-      name: text(fields.sender_username) ?? '',
+      name: nonEmptyText(fields.sender_username) ?? '',
       kind: fields.is_guest === true ? 'guest' : 'user',
     },
-    text: text(fields.text) ?? '',
-    sentAt: number(fields.sent_at) ?? unknownTime,
+    text: nonEmptyText(fields.text) ?? '',
+    sentAt: finiteNumber(fields.sent_at) ?? unknownTime,
     state: 'sent',
-    repliedToId: text(fields.replied_to_message_id) ?? null,
+    repliedToId: nonEmptyText(fields.replied_to_message_id) ?? null,
     attachment: readMeetingAttachment(fields),
     linkPreview: sanitizeLinkPreview(fields.link_preview) ?? undefined,
   };
@@ -64,13 +64,12 @@ const TYPES = new Map<unknown, string>([
 
 /** The session's token goes along with a download: another host's address is never kept. */
 function readMeetingAttachment(fields: Fields): MeetingChatAttachment | undefined {
-  const address = text(fields.file_url);
+  const address = nonEmptyText(fields.file_url);
   const isPath = address?.includes('/') ?? false;
   const fileId =
-    text(fields.file_id) ||
-    (!isPath && address) ||
-    text(asRecord(fields.metadata).file_id) ||
-    undefined;
+    nonEmptyText(fields.file_id) ??
+    (isPath ? undefined : address) ??
+    nonEmptyText(asRecord(fields.metadata).file_id);
   if (!fileId) return undefined;
   return {
     fileId,
@@ -80,7 +79,7 @@ function readMeetingAttachment(fields: Fields): MeetingChatAttachment | undefine
     url:
       (isPath && ownAddress(address)) ||
       `/api/messaging/files/download/${encodeURIComponent(fileId)}`,
-    thumbnailUrl: ownAddress(text(fields.thumbnail_url)),
+    thumbnailUrl: ownAddress(nonEmptyText(fields.thumbnail_url)),
   };
 }
 
@@ -93,15 +92,14 @@ export function parseMeetingCorrection(
   meetingId: string,
 ): MeetingChatChange | null {
   const { message_id, meeting_id, new_text, edited_at } = asRecord(payload);
-  const id = text(message_id);
-  const texto = text(new_text);
-  if (!id || meeting_id !== meetingId || texto === undefined) return null;
-  return { tipo: 'corregido', id, texto, editadoEn: number(edited_at) };
+  const id = nonEmptyText(message_id);
+  if (!id || meeting_id !== meetingId || typeof new_text !== 'string') return null;
+  return { tipo: 'corregido', id, texto: new_text, editadoEn: finiteNumber(edited_at) };
 }
 
 export function parseMeetingRemoval(payload: unknown, meetingId: string): MeetingChatChange | null {
   const { message_id, meeting_id } = asRecord(payload);
-  const id = text(message_id);
+  const id = nonEmptyText(message_id);
   return id && meeting_id === meetingId ? { tipo: 'quitado', id } : null;
 }
 
@@ -120,7 +118,7 @@ export function toUploadRefusal(error: unknown): UploadRefusal {
 
 export function parseMeetingUploadAnswer(isOk: boolean, body: unknown): AttachResult {
   const answer = asRecord(body);
-  const fileId = text(answer.file_id);
+  const fileId = nonEmptyText(answer.file_id);
   if (!isOk || answer.success === false) {
     return { ok: false, refusal: toUploadRefusal(answer.error) };
   }
@@ -130,11 +128,11 @@ export function parseMeetingUploadAnswer(isOk: boolean, body: unknown): AttachRe
     ok: true,
     attachment: {
       fileId,
-      name: text(filename) ?? '',
-      size: number(file_size) ?? 0,
-      mimeType: text(mime_type) ?? '',
-      url: text(answer.file_url),
-      thumbnailUrl: text(answer.thumbnail_url),
+      name: nonEmptyText(filename) ?? '',
+      size: finiteNumber(file_size) ?? 0,
+      mimeType: nonEmptyText(mime_type) ?? '',
+      url: nonEmptyText(answer.file_url),
+      thumbnailUrl: nonEmptyText(answer.thumbnail_url),
       expiresAt: parseTimeValue(answer.expires_at),
     },
   };
@@ -142,15 +140,15 @@ export function parseMeetingUploadAnswer(isOk: boolean, body: unknown): AttachRe
 
 export function parseMeetingFileInfo(body: unknown): MeetingFileInfo | undefined {
   const file = asRecord(asRecord(body).file);
-  const id = text(file.id);
+  const id = nonEmptyText(file.id);
   if (!id) return undefined;
   return {
     id,
-    name: text(file.file_name) ?? '',
-    size: number(file.file_size) ?? 0,
-    mimeType: text(file.mime_type) ?? '',
-    uploadedBy: text(file.uploaded_by),
-    meetingId: text(file.meeting_id),
+    name: nonEmptyText(file.file_name) ?? '',
+    size: finiteNumber(file.file_size) ?? 0,
+    mimeType: nonEmptyText(file.mime_type) ?? '',
+    uploadedBy: nonEmptyText(file.uploaded_by),
+    meetingId: nonEmptyText(file.meeting_id),
     uploadedAt: parseTimeValue(file.uploaded_at),
     expiresAt: parseTimeValue(file.expires_at),
     expired: file.is_expired === true || file.file_exists === false,
@@ -159,13 +157,5 @@ export function parseMeetingFileInfo(body: unknown): MeetingFileInfo | undefined
 
 /** Milliseconds, or a date as text. */
 export function parseTimeValue(value: unknown): number | undefined {
-  return number(typeof value === 'string' ? Date.parse(value) : value);
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
-}
-
-function number(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined;
+  return finiteNumber(typeof value === 'string' ? Date.parse(value) : value);
 }
