@@ -1,4 +1,4 @@
-import { asRecord } from '../../core/net';
+import { asRecord, trimmedText } from '../../core/net';
 import { isE164 } from '../../core/phoneNumbers';
 
 /** A call from an ordinary telephone to one of the person's own numbers. */
@@ -23,8 +23,8 @@ export function parsePhoneLine(call: unknown): PhoneLine | null {
     callerPhone: toPhoneNumber(caller?.phone),
     lineId: toId(line?.id),
     lineNumber: toPhoneNumber(line?.number),
-    callerLanguage: toText(languages?.caller),
-    myLanguage: toText(languages?.you),
+    callerLanguage: trimmedText(languages?.caller) ?? null,
+    myLanguage: trimmedText(languages?.you) ?? null,
   };
 }
 
@@ -35,8 +35,4 @@ function toId(value: unknown): number | null {
 
 function toPhoneNumber(value: unknown): string | null {
   return typeof value === 'string' && isE164(value) ? value : null;
-}
-
-function toText(value: unknown): string | null {
-  return (typeof value === 'string' && value.trim()) || null;
 }

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { asRecord, requestService } from '../../core/net';
+import { asRecord, nonEmptyText, requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import { isSwitchedOn } from './acceptAnswer';
 import { callService } from './callService';
@@ -150,5 +150,5 @@ async function attempt<Answer>(
 }
 
 function errorOf({ error }: Record<string, unknown>, otherwise = UNKNOWN_ERROR): string {
-  return typeof error === 'string' && error !== '' ? error : otherwise;
+  return nonEmptyText(error) ?? otherwise;
 }

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { apiClient, asRecord, readText, requestService } from '../../core/net';
+import { apiClient, asRecord, nonEmptyText, readText, requestService } from '../../core/net';
 
 export type AiCallFailure = 'idioma' | 'apagado' | 'demasiado_rapido' | 'no_se_sabe';
 
@@ -62,17 +62,15 @@ export async function openAiCall(language: string | null | undefined): Promise<A
     return { abierta: false, porQue: REFUSALS[code] ?? 'no_se_sabe' };
   }
   const call = asRecord(asRecord(data).call);
-  const [sala, pase, url] = [call.room, call.token, call.url].map(toText);
+  const [sala, pase, url] = [call.room, call.token, call.url].map(nonEmptyText);
   if (!sala || !pase || !url) {
     logger.livekit.warn('[IA] La respuesta no trae sala, pase o url usables');
     if (sala) await endAiCall(sala);
     return { abierta: false, porQue: 'no_se_sabe' };
   }
-  const idioma = toText(call.language);
-  return {
-    abierta: true,
-    llamada: { sala, pase, url, idioma, terminaEn: toText(call.ends_at) || undefined },
-  };
+  const idioma = nonEmptyText(call.language) ?? '';
+  const terminaEn = nonEmptyText(call.ends_at);
+  return { abierta: true, llamada: { sala, pase, url, idioma, terminaEn } };
 }
 
 /** Never fails: the service ends an empty room by itself. */
@@ -91,8 +89,4 @@ function endPath(room: string): string {
 
 function primarySubtag(language: string | null | undefined): string {
   return language?.trim().toLowerCase().split(/[-_]/)[0] ?? '';
-}
-
-function toText(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }

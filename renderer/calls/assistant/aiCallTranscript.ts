@@ -1,4 +1,4 @@
-import { asRecord, safeJsonParse } from '../../core/net';
+import { asRecord, nonEmptyText, readText, safeJsonParse, trimmedText } from '../../core/net';
 import { TRANSCRIPT_TOPIC } from '../../rooms';
 
 /** Something that was said in a call with the assistant. */
@@ -41,14 +41,14 @@ export function parseAiCallTranscript(
   const expected = PACKETS[kind];
   if (topic !== TRANSCRIPT_TOPIC || !expected) return null;
   const packet = asRecord(safeJsonParse(decode(payload)));
-  const texto = toText(packet.text).trim();
+  const texto = trimmedText(packet.text);
   if (!texto || packet.type !== expected.type) return null;
-  const time = typeof packet.timestamp === 'number' ? `${packet.timestamp}` : packet.timestamp;
+  const time = readText(packet, 'timestamp') ?? '';
   return {
     de: expected.de,
     texto,
-    idioma: toText(packet.language),
-    id: toText(packet.segment_id) || `${kind}:${toText(time)}:${texto.slice(0, TOLD_APART_BY)}`,
+    idioma: nonEmptyText(packet.language) ?? '',
+    id: nonEmptyText(packet.segment_id) ?? `${kind}:${time}:${texto.slice(0, TOLD_APART_BY)}`,
   };
 }
 
@@ -59,8 +59,4 @@ function decode(payload: Uint8Array | string): string {
   } catch {
     return '';
   }
-}
-
-function toText(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }

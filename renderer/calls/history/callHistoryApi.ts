@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { apiClient, asList, asRecord } from '../../core/net';
+import { apiClient, asList, asRecord, finiteNumber, nonEmptyText } from '../../core/net';
 
 export interface CallPerson {
   id: string;
@@ -56,8 +56,8 @@ export async function fetchCallHistory(query: CallHistoryQuery): Promise<CallHis
   const { calls, limit, next_cursor } = asRecord(data);
   return {
     calls: asList(calls).map(asRecord) as unknown as CallHistoryEntry[],
-    limit: typeof limit === 'number' ? limit : askedLimit,
-    next_cursor: typeof next_cursor === 'string' ? next_cursor : '',
+    limit: finiteNumber(limit) ?? askedLimit,
+    next_cursor: nonEmptyText(next_cursor) ?? '',
   };
 }
 

@@ -1,6 +1,6 @@
-import { asList, asRecord } from '../../core/net';
+import { asRecord, asTexts, nonEmptyText } from '../../core/net';
 import { isE164 } from '../../core/phoneNumbers';
-import { toOneOf, toOptionalText, toRecords, toText } from './fields';
+import { toOneOf, toRecords } from './fields';
 
 export type CodeChannel = 'sms' | 'call';
 
@@ -101,35 +101,29 @@ export function isPhoneRoomName(room: unknown): room is string {
 export function parseCallerIdStatus(value: unknown): CallerIdStatus {
   const fields = asRecord(value);
   return {
-    countries: asList(fields.countries).filter(
-      (country): country is string => typeof country === 'string' && /^[A-Z]{2}$/.test(country),
-    ),
+    countries: asTexts(fields.countries).filter((country) => /^[A-Z]{2}$/.test(country)),
     number: parseCallerIdNumber(fields.number),
   };
 }
 
 function parseCallerIdNumber(value: unknown): CallerIdNumber | null {
   const fields = asRecord(value);
-  const phone = toText(fields.phone);
+  const phone = nonEmptyText(fields.phone);
   if (!phone) return null;
   return {
     phone,
-    country: toOptionalText(fields.country),
-    state: toText(fields.state),
+    country: nonEmptyText(fields.country) ?? null,
+    state: nonEmptyText(fields.state) ?? '',
     channel: fields.channel === 'call' ? 'call' : 'sms',
-    askedAt: toOptionalText(fields.asked_at),
-    verifiedAt: toOptionalText(fields.verified_at),
+    askedAt: nonEmptyText(fields.asked_at) ?? null,
+    verifiedAt: nonEmptyText(fields.verified_at) ?? null,
   };
 }
 
 export function parsePhoneCallTicket(value: unknown): PhoneCallTicket | null {
   const fields = asRecord(value);
-  const ticket = {
-    room: toText(fields.room),
-    token: toText(fields.token),
-    url: toText(fields.url),
-  };
-  return ticket.room && ticket.token && ticket.url ? ticket : null;
+  const [room, token, url] = [fields.room, fields.token, fields.url].map(nonEmptyText);
+  return room && token && url ? { room, token, url } : null;
 }
 
 export function parsePhoneCallSetup(value: unknown): PhoneCallSetup {
@@ -138,29 +132,29 @@ export function parsePhoneCallSetup(value: unknown): PhoneCallSetup {
   return {
     steps: toRecords(fields.steps, parseSetupStep),
     canCallPhones: asRecord(fields.can).call_phones === true,
-    languages: Array.isArray(languages) ? languages.filter((code) => toText(code) !== '') : null,
+    languages: Array.isArray(languages) ? asTexts(languages) : null,
     numbers: toRecords(fields.numbers, parseCallerNumber),
   };
 }
 
 function parseSetupStep(value: unknown): PhoneCallSetupStep | null {
   const fields = asRecord(value);
-  const id = toText(fields.id);
+  const id = nonEmptyText(fields.id);
   if (!id) return null;
   return {
     id,
     state: toOneOf(STEP_STATES, fields.state) ?? 'todo',
-    typicalWait: toOptionalText(fields.typical_wait),
-    reason: toOptionalText(fields.reason),
+    typicalWait: nonEmptyText(fields.typical_wait) ?? null,
+    reason: nonEmptyText(fields.reason) ?? null,
     optional: fields.optional === true,
   };
 }
 
 function parseCallerNumber(value: unknown): CallerNumberOption | null {
   const fields = asRecord(value);
-  const number = toText(fields.number);
+  const number = nonEmptyText(fields.number) ?? '';
   if (!isE164(number)) return null;
-  return { number, country: toText(fields.country), mine: fields.mine === true };
+  return { number, country: nonEmptyText(fields.country) ?? '', mine: fields.mine === true };
 }
 
 export function parseDestinationVerdict(value: unknown): DestinationVerdict {
@@ -168,9 +162,9 @@ export function parseDestinationVerdict(value: unknown): DestinationVerdict {
   return {
     allowed: fields.allowed === true,
     theySee: toOneOf(SHOWN_CALLERS, fields.they_see),
-    why: toOptionalText(fields.why),
-    country: toOptionalText(fields.country),
-    number: toOptionalText(fields.number),
+    why: nonEmptyText(fields.why) ?? null,
+    country: nonEmptyText(fields.country) ?? null,
+    number: nonEmptyText(fields.number) ?? null,
   };
 }
 
@@ -178,7 +172,8 @@ export function parseDestinationVerdict(value: unknown): DestinationVerdict {
 export function parsePhoneCallStatus(value: unknown): PhoneCallStatus | null {
   const fields = asRecord(value);
   const status = toOneOf(PHONE_CALL_STATUSES, fields.status);
-  return status && { status, reason: toOptionalText(fields.reason), sides: parseSides(fields) };
+  if (!status) return null;
+  return { status, reason: nonEmptyText(fields.reason) ?? null, sides: parseSides(fields) };
 }
 
 function parseSides({ sides }: Record<string, unknown>): CallSides | null {
@@ -189,5 +184,5 @@ function parseSides({ sides }: Record<string, unknown>): CallSides | null {
 
 function parseSide<State extends string>(value: unknown, states: readonly State[]) {
   const fields = asRecord(value);
-  return { language: toOptionalText(fields.language), state: toOneOf(states, fields.state) };
+  return { language: nonEmptyText(fields.language) ?? null, state: toOneOf(states, fields.state) };
 }

@@ -1,22 +1,10 @@
-import { asList } from '../../core/net';
+import { asList, asTexts } from '../../core/net';
 
 /** How a field of the service's answers is read. */
 
-export function toText(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
-export function toOptionalText(value: unknown): string | null {
-  return toText(value) || null;
-}
-
-export function toNumber(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null;
-}
-
 /** Null when the list holds none. */
 export function toTexts(value: unknown): string[] | null {
-  const texts = asList(value).filter((text): text is string => toText(text) !== '');
+  const texts = asTexts(value);
   return texts.length > 0 ? texts : null;
 }
 

@@ -1,5 +1,5 @@
-import { asList, asRecord } from '../../core/net';
-import { toNumber, toOneOf, toOptionalText, toRecords, toText, toTexts } from './fields';
+import { asList, asRecord, finiteNumber, nonEmptyText } from '../../core/net';
+import { toOneOf, toRecords, toTexts } from './fields';
 
 /** A country whose numbers can be had. */
 export interface CountryOffer {
@@ -92,77 +92,77 @@ export interface NumberApproval {
 }
 
 export function isPhoneNumberId(id: unknown): id is number {
-  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0;
+  return Number.isSafeInteger(id) && (id as number) > 0;
 }
 
 export function parseCountryOffer(value: unknown): CountryOffer | null {
   const fields = asRecord(value);
-  const country = toText(fields.country);
+  const country = nonEmptyText(fields.country);
   const types = toRecords(fields.types, parseCountryOfferType);
   return country && types.length > 0 ? { country, types } : null;
 }
 
 function parseCountryOfferType(value: unknown): CountryOfferType | null {
   const fields = asRecord(value);
-  const type = toText(fields.type);
+  const type = nonEmptyText(fields.type);
   if (!type) return null;
   return {
     type,
     needsDocuments: fields.needs_documents === true,
     needsLocalAddress: fields.needs_local_address === true,
-    typicalWait: toText(fields.typical_wait),
+    typicalWait: nonEmptyText(fields.typical_wait) ?? '',
   };
 }
 
 export function parseAvailableNumber(value: unknown): AvailableNumber | null {
   const fields = asRecord(value);
-  const number = toText(fields.number);
-  return number ? { number, locality: toOptionalText(fields.locality) } : null;
+  const number = nonEmptyText(fields.number);
+  return number ? { number, locality: nonEmptyText(fields.locality) ?? null } : null;
 }
 
 export function parseRequirementsSet(value: unknown): RequirementsSet {
   const fields = asRecord(value);
   return {
     alreadyApproved: fields.already_approved === true,
-    status: toOptionalText(fields.status),
+    status: nonEmptyText(fields.status) ?? null,
     fields: toRecords(fields.fields, parseRequirementField),
   };
 }
 
 function parseRequirementField(value: unknown): RequirementField | null {
   const fields = asRecord(value);
-  const id = toText(fields.id);
+  const id = nonEmptyText(fields.id);
   if (!id) return null;
   const hasOriginal = asRecord(fields.original) === fields.original;
   return {
     id,
-    kind: toText(fields.kind),
-    labelCode: toText(fields.label_code),
+    kind: nonEmptyText(fields.kind) ?? '',
+    labelCode: nonEmptyText(fields.label_code) ?? '',
     ...parseWording(fields),
     translated: fields.translated !== false,
     original: hasOriginal ? parseWording(asRecord(fields.original)) : null,
     rules: parseRules(asRecord(fields.rules)),
     parts: toTexts(fields.parts),
     sameAreaAsNumber: fields.same_area_as_number === true,
-    maxAgeDays: toNumber(fields.max_age_days),
-    state: toOptionalText(fields.state),
-    reason: toOptionalText(fields.reason),
+    maxAgeDays: finiteNumber(fields.max_age_days) ?? null,
+    state: nonEmptyText(fields.state) ?? null,
+    reason: nonEmptyText(fields.reason) ?? null,
   };
 }
 
 function parseWording(fields: Record<string, unknown>) {
   return {
-    name: toOptionalText(fields.name),
-    description: toOptionalText(fields.description),
-    example: toOptionalText(fields.example),
+    name: nonEmptyText(fields.name) ?? null,
+    description: nonEmptyText(fields.description) ?? null,
+    example: nonEmptyText(fields.example) ?? null,
   };
 }
 
 function parseRules(fields: Record<string, unknown>): RequirementRules {
   return {
-    pattern: toOptionalText(fields.pattern),
-    minLength: toNumber(fields.min_length),
-    maxLength: toNumber(fields.max_length),
+    pattern: nonEmptyText(fields.pattern) ?? null,
+    minLength: finiteNumber(fields.min_length) ?? null,
+    maxLength: finiteNumber(fields.max_length) ?? null,
     allowedValues: toTexts(fields.allowed_values),
     onlyIn: toTexts(fields.only_in),
   };
@@ -175,39 +175,37 @@ export function parsePhoneNumber(value: unknown): PhoneNumber | null {
   const modes = asList(fields.answer_modes).flatMap((mode) => toOneOf(ANSWER_MODES, mode) ?? []);
   return {
     id: fields.id,
-    number: toOptionalText(fields.number),
-    country: toText(fields.country),
-    type: toText(fields.type),
-    status: toText(fields.status),
-    reason: toOptionalText(fields.reason),
-    area: toOptionalText(fields.area),
-    answerMode: toOptionalText(fields.answer_mode),
+    number: nonEmptyText(fields.number) ?? null,
+    country: nonEmptyText(fields.country) ?? '',
+    type: nonEmptyText(fields.type) ?? '',
+    status: nonEmptyText(fields.status) ?? '',
+    reason: nonEmptyText(fields.reason) ?? null,
+    area: nonEmptyText(fields.area) ?? null,
+    answerMode: nonEmptyText(fields.answer_mode) ?? null,
     answerModes: [...new Set(modes)],
-    forwardTo: toOptionalText(fields.forward_to),
-    callerLanguage: toOptionalText(fields.caller_language),
-    answerLanguage: toOptionalText(fields.answer_language),
+    forwardTo: nonEmptyText(fields.forward_to) ?? null,
+    callerLanguage: nonEmptyText(fields.caller_language) ?? null,
+    answerLanguage: nonEmptyText(fields.answer_language) ?? null,
     ringUsers: asList(fields.ring_users).filter(
-      (id): id is string | number => typeof id === 'string' || toNumber(id) !== null,
+      (id): id is string | number => typeof id === 'string' || finiteNumber(id) !== undefined,
     ),
     originalVolume: toVolume(fields.original_volume),
   };
 }
 
 function toVolume(value: unknown): number | null {
-  const volume = toNumber(value);
-  const isVolume =
-    Number.isInteger(volume) && volume !== null && volume >= 0 && volume <= MAX_ORIGINAL_VOLUME;
-  return isVolume ? volume : null;
+  const volume = finiteNumber(value) ?? -1;
+  return Number.isInteger(volume) && volume >= 0 && volume <= MAX_ORIGINAL_VOLUME ? volume : null;
 }
 
 export function parseNumberApproval(value: unknown): NumberApproval | null {
   const fields = asRecord(value);
-  const country = toText(fields.country);
+  const country = nonEmptyText(fields.country);
   if (!country) return null;
   return {
     country,
-    type: toText(fields.type),
-    area: toOptionalText(fields.area),
-    approvedAt: toOptionalText(fields.approved_at),
+    type: nonEmptyText(fields.type) ?? '',
+    area: nonEmptyText(fields.area) ?? null,
+    approvedAt: nonEmptyText(fields.approved_at) ?? null,
   };
 }

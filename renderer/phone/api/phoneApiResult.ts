@@ -1,6 +1,6 @@
 import { logger } from '../../core/log';
-import { type ApiResult, asList, asRecord } from '../../core/net';
-import { toNumber, toOneOf } from './fields';
+import { type ApiResult, asRecord, asTexts, finiteNumber } from '../../core/net';
+import { toOneOf } from './fields';
 import { type PhoneErrorCode, phoneErrorCodes } from './phoneErrors';
 
 /** The answer of every request about telephones. Requests never throw. */
@@ -59,7 +59,7 @@ export function phoneApiFailure({
     error,
     status,
     data: error === 'requirements_incomplete' ? missingFields(detail) : (fields.data ?? null),
-    retryAfter: toNumber(fields.retry_after) ?? toNumber(detail.retry_after),
+    retryAfter: finiteNumber(fields.retry_after) ?? finiteNumber(detail.retry_after) ?? null,
   };
 }
 
@@ -69,5 +69,5 @@ export function missingFieldsOf({ error, data }: PhoneApiFailure): string[] {
 }
 
 function missingFields({ fields }: Record<string, unknown>): { fields: string[] } {
-  return { fields: asList(fields).filter((id): id is string => typeof id === 'string') };
+  return { fields: asTexts(fields) };
 }

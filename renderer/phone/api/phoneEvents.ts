@@ -1,7 +1,6 @@
-import { asRecord } from '../../core/net';
+import { asRecord, nonEmptyText } from '../../core/net';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { type PhoneCallStatus, parsePhoneCallStatus } from './callRecords';
-import { toText } from './fields';
 import { isPhoneNumberId } from './numberRecords';
 
 /** Something changed about a number of the account. */
@@ -27,7 +26,8 @@ export function watchNumberNotices(handler: (notice: NumberNotice) => void): () 
     const fields = asRecord(payload);
     if (fields !== payload) return;
     const id = Number(fields.phone_number_id);
-    handler({ type: toText(fields.type), phoneNumberId: isPhoneNumberId(id) ? id : null });
+    const type = nonEmptyText(fields.type) ?? '';
+    handler({ type, phoneNumberId: isPhoneNumberId(id) ? id : null });
   });
 }
 

@@ -1,6 +1,6 @@
 import { UPLOAD_TIMEOUT_MS } from '../../core/constants';
 import { currentUiLanguage } from '../../core/language';
-import { apiClient, asRecord, requestService, safeJsonParse } from '../../core/net';
+import { apiClient, asRecord, nonEmptyText, requestService, safeJsonParse } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import {
   type CodeChannel,
@@ -11,7 +11,7 @@ import {
   parsePhoneCallStatus,
   parsePhoneCallTicket,
 } from './callRecords';
-import { toRecords, toText } from './fields';
+import { toRecords } from './fields';
 import {
   isPhoneNumberId,
   type PhoneNumber,
@@ -114,7 +114,7 @@ export const PhoneNumbersApi = {
       const { ok, status } = response;
       const answer = asRecord(safeJsonParse(await response.text()));
       if (!ok) return phoneApiFailure({ status, data: answer });
-      const documentId = toText(asRecord(answer.data).document_id);
+      const documentId = nonEmptyText(asRecord(answer.data).document_id);
       return documentId ? { ok: true, data: { documentId } } : phoneFailure('unknown', status);
     });
   },
@@ -262,7 +262,7 @@ function listOf<Item>(parse: (entry: unknown) => Item | null) {
 }
 
 function parseStatusWord(payload: unknown): { status: string } {
-  return { status: toText(asRecord(payload).status) };
+  return { status: nonEmptyText(asRecord(payload).status) ?? '' };
 }
 
 /** A call whose state nobody can read was dialled all the same. */

@@ -1,4 +1,4 @@
-import { asRecord } from '../../core/net';
+import { asRecord, trimmedText } from '../../core/net';
 
 /** One thing that somebody said in the call. */
 export interface PhoneSubtitleLine {
@@ -26,14 +26,15 @@ const MAX_SUBTITLE_LINES = 40;
 /** Null for a packet that says nothing. */
 export function parsePhoneTranscript(packet: unknown): PhoneTranscriptPiece | null {
   const { type, source_user, segment_id, original_text, text, language } = asRecord(packet);
-  const source = toWords(source_user);
-  const segment = typeof segment_id === 'number' ? String(segment_id) : toWords(segment_id);
+  const source = trimmedText(source_user);
+  const segment = typeof segment_id === 'number' ? String(segment_id) : trimmedText(segment_id);
   if (!source || !segment) return null;
-  const original = type === 'original_transcript' && toWords(original_text);
+  const original = type === 'original_transcript' && trimmedText(original_text);
   if (original) return { kind: 'original', text: original, source, segment };
-  const translation = type === 'translation_text' && toWords(text);
-  if (!translation || !toWords(language)) return null;
-  return { kind: 'translation', text: translation, language: toWords(language), source, segment };
+  const translation = type === 'translation_text' && trimmedText(text);
+  const into = trimmedText(language);
+  if (!translation || !into) return null;
+  return { kind: 'translation', text: translation, language: into, source, segment };
 }
 
 /** The same list when the piece brings nothing new. */
@@ -52,8 +53,4 @@ export function mergeSubtitleLine(
   const changed = { ...line, [piece.kind]: piece.text };
   if (known) return lines.map((other) => (other === known ? changed : other));
   return [...lines, changed].slice(-MAX_SUBTITLE_LINES);
-}
-
-function toWords(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }

@@ -1,3 +1,4 @@
+import { trimmedText } from '../../../core/net';
 import { isSwitchedOn } from '../../api';
 
 export function callTypeOf(call: {
@@ -50,7 +51,7 @@ export function isSessionClosedReason(reason: unknown): boolean {
 
 /** The text that explains an end which nobody of the two has chosen. */
 export function endedReasonKey(reason: unknown) {
-  switch (typeof reason === 'string' ? reason.trim() : '') {
+  switch (trimmedText(reason)) {
     case 'timeout':
       return 'call.endedReason.timeout';
     case 'drain_timeout':
