@@ -2,6 +2,8 @@ import { logger } from '../core/log';
 import {
   asList,
   asRecord,
+  finiteNumber,
+  readText,
   requestService,
   resolveAvatarUrl,
   type ServiceRequest,
@@ -111,8 +113,8 @@ async function readPage(answer: Response): Promise<BlockedUsersPage> {
   const bloqueados = asList(blocked).flatMap(toBlockedUser);
   return {
     bloqueados,
-    pagina: typeof page === 'number' ? page : 1,
-    total: typeof total === 'number' ? total : bloqueados.length,
+    pagina: finiteNumber(page) ?? 1,
+    total: finiteNumber(total) ?? bloqueados.length,
   };
 }
 
@@ -128,16 +130,15 @@ async function readFields(answer: Response): Promise<Record<string, unknown>> {
 
 function toBlockedUser(entry: unknown): BlockedUser[] {
   const fields = asRecord(entry);
-  const text = (name: string) => (typeof fields[name] === 'string' ? fields[name] : '');
-  const userId = text('user_id') || text('userId');
+  const userId = readText(fields, 'user_id', 'userId');
   if (!userId) return [];
   return [
     {
       userId,
-      username: text('username') || userId,
-      displayName: text('display_name') || undefined,
-      avatar: resolveAvatarUrl(text('profile_picture_url')),
-      bloqueadoEl: text('blocked_at') || undefined,
+      username: readText(fields, 'username') ?? userId,
+      displayName: readText(fields, 'display_name'),
+      avatar: resolveAvatarUrl(fields.profile_picture_url),
+      bloqueadoEl: readText(fields, 'blocked_at'),
     },
   ];
 }

@@ -1,6 +1,13 @@
 import i18next from 'i18next';
 import { logger } from '../../core/log';
-import { type ApiResult, apiClient, asRecord, parseLanguageCode, readText } from '../../core/net';
+import {
+  type ApiResult,
+  apiClient,
+  asRecord,
+  finiteNumber,
+  parseLanguageCode,
+  readText,
+} from '../../core/net';
 
 /** The most addresses that one sending may hold. */
 export const MAX_INVITE_EMAILS = 10;
@@ -65,7 +72,7 @@ export class ReferralsApi {
       return {
         ...readReward(fields),
         referrals: fields.referrals.map(toReferral),
-        earned_cents: readNumber(fields.earned_cents),
+        earned_cents: finiteNumber(fields.earned_cents),
       };
     }
     logger.general.warn('[Referidos] No se pudo leer la lista:', answer.error);
@@ -118,7 +125,7 @@ function readFields({ data }: ApiResult): Record<string, unknown> {
 
 function readReward(fields: Record<string, unknown>): Reward {
   return {
-    reward_cents: readNumber(fields.reward_cents),
+    reward_cents: finiteNumber(fields.reward_cents),
     reward_currency: readText(fields, 'reward_currency'),
   };
 }
@@ -130,15 +137,11 @@ function toReferral(referral: unknown, place: number): Referral {
     email: readText(fields, 'email'),
     status: readText(fields, 'status'),
     rejected_reason: readText(fields, 'rejected_reason'),
-    reward_cents: readNumber(fields.reward_cents),
+    reward_cents: finiteNumber(fields.reward_cents),
   };
 }
 
 function toInvitationResult(invitation: unknown): InvitationResult {
   const fields = asRecord(invitation);
   return { email: readText(fields, 'email') ?? '', sent: fields.sent === true };
-}
-
-function readNumber(value: unknown): number | undefined {
-  return typeof value === 'number' ? value : undefined;
 }

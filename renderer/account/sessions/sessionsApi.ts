@@ -2,6 +2,7 @@ import { logger, urlTemplate } from '../../core/log';
 import {
   asList,
   asRecord,
+  readText,
   requestService,
   type ServiceRequest,
   safeJsonParse,
@@ -92,17 +93,17 @@ function readSessions(body: unknown): SessionEntry[] {
 
 function toEntry(session: unknown): SessionEntry[] {
   const fields = asRecord(session);
-  const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
-  const id = typeof fields.id === 'number' ? String(fields.id) : text(fields.id);
+  const id = readText(fields, 'id');
   if (!id) return [];
-  const info = text(fields.device_info);
+  const info = readText(fields, 'device_info');
+  const details = asRecord(safeJsonParse(info ?? ''));
   return [
     {
       id,
       clase: deviceClassOf(info),
-      nombre: text(fields.device_name) ?? text(asRecord(safeJsonParse(info ?? '')).device_name),
-      ip: text(fields.ip_address),
-      creada: text(fields.created_at),
+      nombre: readText(fields, 'device_name') ?? readText(details, 'device_name'),
+      ip: readText(fields, 'ip_address'),
+      creada: readText(fields, 'created_at'),
       esLaDeAhora: fields.is_current === true,
     },
   ];

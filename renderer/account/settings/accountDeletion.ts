@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { apiClient, asRecord } from '../../core/net';
+import { apiClient, asRecord, finiteNumber, nonEmptyText } from '../../core/net';
 
 const PATH = '/users/me/deletion';
 
@@ -33,13 +33,13 @@ export async function requestAccountDeletion(
   const answer = await apiClient.post(PATH, proof, { on401: 'resource' });
   const { expires_in_hours: hours, error, message } = asRecord(answer.data);
   if (answer.success) {
-    return { pedido: true, horasQueDura: Number.isFinite(hours) ? Number(hours) : 0 };
+    return { pedido: true, horasQueDura: finiteNumber(hours) ?? 0 };
   }
   const motivo =
     REFUSALS.find((reason) => reason === error) ??
     (answer.status === 401 ? 'UNAUTHORIZED' : 'FAILED');
   logger.auth.warn(`[Borrado] El servidor dice que no: ${motivo}`);
-  return { pedido: false, motivo, mensaje: textOf(message) };
+  return { pedido: false, motivo, mensaje: nonEmptyText(message) };
 }
 
 /** Nothing when it can't be known. */
@@ -48,7 +48,7 @@ export async function getAccountDeletion(): Promise<PendingDeletion | undefined>
   if (!answer.success) return undefined;
   const { pending, asked_at, expires_at } = asRecord(answer.data);
   if (!pending) return { pendiente: false };
-  return { pendiente: true, pedidoEl: textOf(asked_at), caducaEl: textOf(expires_at) };
+  return { pendiente: true, pedidoEl: nonEmptyText(asked_at), caducaEl: nonEmptyText(expires_at) };
 }
 
 /** Whether nothing is pending any more. */
@@ -74,8 +74,4 @@ export function signInMethodsOf(user: unknown, entroConGoogle: boolean): SignInM
     };
   }
   return { conContrasena: !entroConGoogle, conGoogle: true, conApple: false };
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined;
 }

@@ -1,6 +1,6 @@
 import { logger } from '../../core/log';
 import { safeDecodeUri } from '../../core/meetings';
-import { asRecord, getRequestToken, requestService } from '../../core/net';
+import { asRecord, asTexts, finiteNumber, getRequestToken, requestService } from '../../core/net';
 import { saveBlob } from '../../core/saveBlob';
 
 const STATUS_TIMEOUT_MS = 8000;
@@ -76,15 +76,11 @@ function toTranscriptStatus(data: unknown): MeetingTranscriptStatus {
   return {
     actaEnabled: acta_enabled === true,
     available: available === true,
-    sentences: typeof sentences === 'number' ? sentences : 0,
-    languages: textsOf(languages),
-    formats: textsOf(formats),
-    expiresAt: typeof expires_at === 'number' ? expires_at : undefined,
+    sentences: finiteNumber(sentences) ?? 0,
+    languages: asTexts(languages),
+    formats: asTexts(formats),
+    expiresAt: finiteNumber(expires_at),
   };
-}
-
-function textsOf(list: unknown): string[] {
-  return Array.isArray(list) ? list.filter((entry) => typeof entry === 'string') : [];
 }
 
 function pathOf(meetingId: string): string {

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { asList, asRecord, getRequestToken, requestService } from '../../core/net';
+import { asList, asRecord, getRequestToken, nonEmptyText, requestService } from '../../core/net';
 import { parseTimeValue } from '../../rooms';
 
 const MEETING_READ_BY_TIMEOUT_MS = 8000;
@@ -19,10 +19,9 @@ export async function fetchMeetingReadBy(messageId: string): Promise<MeetingRead
     if (!answer.ok) return [];
     const { read_by } = asRecord(await answer.json());
     return asList(read_by).flatMap((receipt) => {
-      const { user_id: userId, read_at } = asRecord(receipt);
-      return typeof userId === 'string' && userId
-        ? [{ userId, readAt: parseTimeValue(read_at) }]
-        : [];
+      const { user_id, read_at } = asRecord(receipt);
+      const userId = nonEmptyText(user_id);
+      return userId ? [{ userId, readAt: parseTimeValue(read_at) }] : [];
     });
   } catch (error) {
     logger.messaging.warn('[ChatReunión] No se pudo preguntar quién leyó el mensaje:', error);

@@ -1,6 +1,6 @@
 import { logger } from '../../../core/log';
 import type { MeetingJoin, WireObject } from '../../../core/meetings';
-import { asRecord } from '../../../core/net';
+import { asRecord, nonEmptyText } from '../../../core/net';
 import { toGuestJoin } from './guestRecords';
 
 /** The guest who waits. */
@@ -31,7 +31,7 @@ export function checkAdmission(payload: unknown, expected: Expected): MeetingJoi
   const usable = (Array.isArray(tokens) ? tokens : []).filter(
     (entry) => entry?.token && (entry.url_rtc_base || livekitUrl),
   );
-  if (usable.length === 0 || typeof roomName !== 'string' || roomName === '') return null;
+  if (usable.length === 0 || !nonEmptyText(roomName)) return null;
   return {
     ...toGuestJoin({ ...admission, tokens: usable }),
     displayName: admission.display_name || expected.displayName,

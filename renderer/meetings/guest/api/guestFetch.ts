@@ -1,6 +1,6 @@
 import { API_URL } from '../../../core/constants';
 import type { WireObject } from '../../../core/meetings';
-import { asRecord, fetchWithTimeout, serviceHeaders } from '../../../core/net';
+import { asRecord, fetchWithTimeout, nonEmptyText, serviceHeaders } from '../../../core/net';
 
 /** Never thrown: whoever asks reads the reason in `error`. */
 export interface GuestCallResult<Data> {
@@ -38,8 +38,8 @@ export async function guestFetch<Data = void>(
         const envelope = asRecord(await answer.json().catch(() => null));
         const { status } = answer;
         if (!answer.ok || envelope.success !== true) {
-          const error = toText(envelope.error) ?? `HTTP_${status}`;
-          return { success: false, error, message: toText(envelope.message), status };
+          const error = nonEmptyText(envelope.error) ?? `HTTP_${status}`;
+          return { success: false, error, message: nonEmptyText(envelope.message), status };
         }
         const payload = (envelope.data ?? envelope) as WireObject;
         const wanted = part ? payload[part] : payload;
@@ -54,8 +54,4 @@ export async function guestFetch<Data = void>(
     const isTimeout = (failure as Error | null)?.name === 'TimeoutError';
     return { success: false, error: isTimeout ? 'SERVER_TIMEOUT' : 'SERVER_UNREACHABLE' };
   }
-}
-
-function toText(value: unknown): string | undefined {
-  return typeof value === 'string' ? value || undefined : undefined;
 }

@@ -7,7 +7,7 @@ import {
   toMeetingPublicInfo,
   type WireObject,
 } from '../../../core/meetings';
-import { asRecord } from '../../../core/net';
+import { asRecord, nonEmptyText } from '../../../core/net';
 import { serviceNow } from '../../../core/times';
 
 export interface GuestMeetingInfo extends MeetingPublicInfo {
@@ -62,9 +62,9 @@ export function parseActiveParticipants(list: unknown): MeetingParticipantRecord
 }
 
 export function readRefreshedGuestJwt(payload: unknown): RenewedPass | null {
-  const { guest_jwt: guestJwt, guest_jwt_expires_at: expiresAt } = asRecord(payload);
-  if (typeof guestJwt !== 'string' || guestJwt === '') return null;
-  return { guestJwt, guestJwtExpiresAt: readExpiry(expiresAt) };
+  const { guest_jwt, guest_jwt_expires_at } = asRecord(payload);
+  const guestJwt = nonEmptyText(guest_jwt);
+  return guestJwt ? { guestJwt, guestJwtExpiresAt: readExpiry(guest_jwt_expires_at) } : null;
 }
 
 /** A pass that has run out as it arrives: then this computer's clock is wrong, and can't watch over it. */

@@ -1,5 +1,5 @@
 import type { ParseKeys } from 'i18next';
-import { asRecord } from '../../../core/net';
+import { asRecord, finiteNumber, nonEmptyText } from '../../../core/net';
 
 const STATES = [
   'uploading',
@@ -70,17 +70,17 @@ export const YA_NO_CAMBIA: ReadonlySet<JobState> = new Set([
 export function toActasJob(wire: unknown): ActasJob | undefined {
   const { id, name, state, progress, speakers, with_acta, acta, failed, refusal, check } =
     asRecord(wire);
-  if (!isNumber(id)) return undefined;
+  if (typeof id !== 'number') return undefined;
   const { step, position } = asRecord(acta);
   return {
     id,
-    nombre: toText(name),
+    nombre: nonEmptyText(name),
     estado: STATES.find((one) => one === state) ?? 'queued',
-    progreso: isNumber(progress) ? Math.min(100, Math.max(0, progress)) : 0,
-    cuantosHablan: isNumber(speakers) ? speakers : undefined,
+    progreso: Math.min(100, Math.max(0, finiteNumber(progress) ?? 0)),
+    cuantosHablan: finiteNumber(speakers),
     conActa: with_acta === true,
     pasoDelActa: MINUTES_STEPS.find((one) => one === step),
-    puestoEnLaCola: isNumber(position) ? position : undefined,
+    puestoEnLaCola: finiteNumber(position),
     fallo: failed === true,
     rechazo: toJobRefusal(refusal),
     comprobacion: toJobCheck(check),
@@ -89,9 +89,13 @@ export function toActasJob(wire: unknown): ActasJob | undefined {
 
 export function toJobRefusal(wire: unknown): JobRefusal | undefined {
   const { code, detail, retry_until } = asRecord(wire);
-  const motivo = toText(code);
+  const motivo = nonEmptyText(code);
   if (!motivo) return undefined;
-  return { motivo, detalle: toText(detail), sePuedeReintentarHasta: toText(retry_until) };
+  return {
+    motivo,
+    detalle: nonEmptyText(detail),
+    sePuedeReintentarHasta: nonEmptyText(retry_until),
+  };
 }
 
 export function jobStepperStep({ estado, conActa, pasoDelActa }: ActasJob): StepperStep | null {
@@ -133,16 +137,8 @@ export function refusalTextKey({
 
 function toJobCheck(wire: unknown): JobCheck | undefined {
   const { position, running } = asRecord(wire);
-  const enCola = isNumber(position) && position >= 0 ? Math.floor(position) : undefined;
+  const place = finiteNumber(position) ?? -1;
+  const enCola = place >= 0 ? Math.floor(place) : undefined;
   const enMarcha = running === true;
   return enCola === undefined && !enMarcha ? undefined : { enCola, enMarcha };
-}
-
-/** None for an empty one. */
-export function toText(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined;
-}
-
-function isNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value);
 }

@@ -7,9 +7,10 @@ import {
   asRecord,
   fetchFile,
   hasAnswer,
+  nonEmptyText,
 } from '../../../core/net';
 import { getAuthToken } from '../../../core/session';
-import { type ActasJob, toActasJob, toText } from './actasJob';
+import { type ActasJob, toActasJob } from './actasJob';
 
 const PAGE_LENGTH = 20;
 const CHECK_TIMEOUT_MS = 60_000;
@@ -75,7 +76,7 @@ export async function openJob(job: NewJob): Promise<JobUploadTicket> {
   if (typeof id !== 'number') throw new Error('El servidor abrió un trabajo sin id');
   const { url, complete, method, offset, chunk_bytes, max_bytes, max_seconds } = asRecord(upload);
   const chunkBytes = Number(chunk_bytes);
-  const [uploadPath, completePath] = [toText(url), toText(complete)];
+  const [uploadPath, completePath] = [url, complete].map(nonEmptyText);
   if (!uploadPath || !completePath || !(chunkBytes > 0)) {
     throw new Error('El servidor abrió el trabajo sin decir cómo subir el audio');
   }
@@ -83,7 +84,7 @@ export async function openJob(job: NewJob): Promise<JobUploadTicket> {
     id,
     url: uploadPath,
     complete: completePath,
-    metodo: toText(method) || 'PATCH',
+    metodo: nonEmptyText(method) ?? 'PATCH',
     offset: Number(offset) || 0,
     chunkBytes,
     maxBytes: Number(max_bytes) || 0,
@@ -98,7 +99,7 @@ export async function listJobs(
   const before = cursor ? `&before=${encodeURIComponent(cursor)}` : '';
   const page = asRecord(succeeded(await apiClient.get(`/jobs?limit=${PAGE_LENGTH}${before}`)));
   const trabajos = asList(page.jobs).flatMap((wire) => toActasJob(wire) ?? []);
-  return { trabajos, siguiente: toText(page.next) };
+  return { trabajos, siguiente: nonEmptyText(page.next) };
 }
 
 /** All of the audio is there: the service may check it. */
@@ -151,5 +152,6 @@ function succeeded(result: ApiResult): unknown {
   // Why no answer came is told in the engine's words, which are none for people.
   if (!hasAnswer(result)) throw new FalloDelServidor(0, 'SIN_RED');
   const { status, error, data } = result;
-  throw new FalloDelServidor(status, toText(asRecord(data).error) || error || `HTTP_${status}`);
+  const code = nonEmptyText(asRecord(data).error) ?? error;
+  throw new FalloDelServidor(status, code || `HTTP_${status}`);
 }

@@ -1,9 +1,9 @@
 import { desktopApi } from '../../../core/desktop';
 import { wait } from '../../../core/helpers';
 import { logger } from '../../../core/log';
-import { asRecord } from '../../../core/net';
+import { asRecord, finiteNumber, nonEmptyText } from '../../../core/net';
 import { getAuthToken } from '../../../core/session';
-import { FalloDelServidor, type JobUploadTicket, parseJobPath, toText } from '../jobs';
+import { FalloDelServidor, type JobUploadTicket, parseJobPath } from '../jobs';
 
 /** Failures in a row that are waited out; the next one ends the upload. */
 export const UPLOAD_MAX_RETRIES = 6;
@@ -106,10 +106,10 @@ async function sendChunk(
   if (status === 410) return { kind: 'closed', code: 'UPLOAD_EXPIRED' };
   if (status === 409 && error === 'NOT_UPLOADING') return { kind: 'closed', code: error };
   if ((status >= 200 && status < 300) || status === 409) {
-    const isPlace = typeof offset === 'number' && Number.isFinite(offset) && offset >= 0;
-    return { kind: 'taken', offset: isPlace ? offset : start };
+    const place = finiteNumber(offset) ?? -1;
+    return { kind: 'taken', offset: place >= 0 ? place : start };
   }
-  const code = toText(error) ?? `HTTP_${status}`;
+  const code = nonEmptyText(error) ?? `HTTP_${status}`;
   if (REFUSED_FOR_GOOD.includes(status)) throw new FalloDelServidor(status, code);
   return { kind: 'failed', code };
 }
