@@ -1,5 +1,5 @@
 import { logger } from '../core/log';
-import { asRecord, readText, requestService, resolveAvatarUrl } from '../core/net';
+import { answerFields, readText, requestService, resolveAvatarUrl } from '../core/net';
 import { getAuthToken } from '../core/session';
 
 const PATH = '/users/profile/avatar';
@@ -34,9 +34,9 @@ export class AvatarService {
       logger.network.log('[AvatarService] 📡 Enviando al servidor...');
       const answer = await requestService(PATH, { method: 'POST', body });
       if (!answer.ok) return await refused(answer);
-      const fields = asRecord(await answer.json());
+      const fields = answerFields(await answer.json());
       const avatarUrl = readText(
-        'data' in fields ? asRecord(fields.data) : fields,
+        fields,
         'profilePictureUrl',
         'profile_picture_url',
         'avatarUrl',

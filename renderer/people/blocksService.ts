@@ -1,5 +1,6 @@
 import { logger } from '../core/log';
 import {
+  answerFields,
   asList,
   asRecord,
   finiteNumber,
@@ -109,7 +110,7 @@ async function ask<Value>(
 }
 
 async function readPage(answer: Response): Promise<BlockedUsersPage> {
-  const { blocked, page, total } = await readFields(answer);
+  const { blocked, page, total } = answerFields(await answer.json());
   const bloqueados = asList(blocked).flatMap(toBlockedUser);
   return {
     bloqueados,
@@ -119,13 +120,8 @@ async function readPage(answer: Response): Promise<BlockedUsersPage> {
 }
 
 async function readHidden(answer: Response): Promise<boolean | undefined> {
-  const { hidden } = await readFields(answer);
+  const { hidden } = answerFields(await answer.json());
   return typeof hidden === 'boolean' ? hidden : undefined;
-}
-
-async function readFields(answer: Response): Promise<Record<string, unknown>> {
-  const body = asRecord(await answer.json());
-  return 'data' in body ? asRecord(body.data) : body;
 }
 
 function toBlockedUser(entry: unknown): BlockedUser[] {

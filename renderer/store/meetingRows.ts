@@ -6,7 +6,7 @@ import {
   type MeetingStatus,
   parseMeetingControl,
 } from '../core/meetings';
-import { resolveAvatarUrl, safeJsonParse } from '../core/net';
+import { asTexts, resolveAvatarUrl, safeJsonParse } from '../core/net';
 
 export function toMeetingRow(meeting: MeetingRecord): MeetingRow {
   return {
@@ -58,7 +58,7 @@ export function toMeetingRecord(
     translationEnabled: row.translation_enabled === 1,
     translationControl: parseMeetingControl(row.translation_control) ?? 'organizer',
     linkEnabled: row.link_enabled === 1,
-    languages: parseLanguages(row.languages),
+    languages: asTexts(safeJsonParse(row.languages ?? '')),
     status: row.status as MeetingStatus,
     myRsvp: (row.my_rsvp as MeetingRsvp | null) ?? undefined,
     participants,
@@ -97,9 +97,4 @@ export function toParticipantRecord(row: MeetingParticipantRow): MeetingParticip
 
 function toFlag(value: boolean): Flag {
   return value ? 1 : 0;
-}
-
-function parseLanguages(text: string | null): string[] {
-  const languages = safeJsonParse(text ?? '');
-  return Array.isArray(languages) ? languages : [];
 }

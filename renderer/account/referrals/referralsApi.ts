@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { logger } from '../../core/log';
 import {
-  type ApiResult,
+  answerFields,
   apiClient,
   asRecord,
   finiteNumber,
@@ -56,7 +56,7 @@ export class ReferralsApi {
 
   async miCodigo(): Promise<ReferralCode | undefined> {
     const answer = await apiClient.get('/referrals/my-code');
-    const fields = readFields(answer);
+    const fields = answerFields(answer.data);
     const code = readText(fields, 'code');
     if (answer.success && code) {
       return { ...readReward(fields), code, link: readText(fields, 'link') ?? '' };
@@ -67,7 +67,7 @@ export class ReferralsApi {
 
   async misReferidos(): Promise<ReferralList | undefined> {
     const answer = await apiClient.get('/referrals');
-    const fields = readFields(answer);
+    const fields = answerFields(answer.data);
     if (answer.success && Array.isArray(fields.referrals)) {
       return {
         ...readReward(fields),
@@ -96,7 +96,7 @@ export class ReferralsApi {
       { emails, name, lang },
       { retry: false },
     );
-    const { invitations } = readFields(answer);
+    const { invitations } = answerFields(answer.data);
     if (answer.success && Array.isArray(invitations)) return invitations.map(toInvitationResult);
     logger.general.error('[Referidos] No se pudo invitar:', answer.error);
     return undefined;
@@ -111,17 +111,12 @@ export class ReferralsApi {
     if (answer.status !== 409) return { tipo: 'fallo', motivo: answer.error ?? '' };
     return {
       tipo: 'no_vale',
-      motivo: readText(readFields(answer), 'error', 'reason') ?? 'desconocido',
+      motivo: readText(answerFields(answer.data), 'error', 'reason') ?? 'desconocido',
     };
   }
 }
 
 export const referralsApi = ReferralsApi.getInstance();
-
-function readFields({ data }: ApiResult): Record<string, unknown> {
-  const body = asRecord(data);
-  return 'data' in body ? asRecord(body.data) : body;
-}
 
 function readReward(fields: Record<string, unknown>): Reward {
   return {

@@ -1,5 +1,6 @@
 import { logger, urlTemplate } from '../../core/log';
 import {
+  answerFields,
   asList,
   asRecord,
   readText,
@@ -86,9 +87,7 @@ async function isAccepted(
 }
 
 function readSessions(body: unknown): SessionEntry[] {
-  const fields = asRecord(body);
-  const { sessions } = 'data' in fields ? asRecord(fields.data) : fields;
-  return asList(sessions).flatMap(toEntry).sort(byImportance);
+  return asList(answerFields(body).sessions).flatMap(toEntry).sort(byImportance);
 }
 
 function toEntry(session: unknown): SessionEntry[] {

@@ -1,4 +1,5 @@
 import type { MeetingRecord, MeetingRole, MeetingStatus } from '../../core/meetings';
+import { asList } from '../../core/net';
 import { storage } from '../../core/storage';
 import {
   keepMeetingChatWords,
@@ -52,7 +53,7 @@ type UserId = string | null | undefined;
  */
 export function readMeetingConversations(userId: UserId): MeetingConversationEntry[] {
   const entries = userId && storage.getObject<unknown>(KEY_START + userId);
-  return Array.isArray(entries) ? entries : [];
+  return asList(entries) as MeetingConversationEntry[];
 }
 
 function writeMeetingConversations(userId: UserId, entries: MeetingConversationEntry[]): void {

@@ -1,5 +1,11 @@
 import { asRecord } from './json';
 
+/** The fields of an answer of the service, which wraps some answers in `data`. */
+export function answerFields(body: unknown): Record<string, unknown> {
+  const fields = asRecord(body);
+  return fields.data ? asRecord(fields.data) : fields;
+}
+
 /** The first of the fields that says something. */
 export function readText(fields: Record<string, unknown>, ...names: string[]): string | undefined {
   const texts = names.map((name) => toText(fields[name]));

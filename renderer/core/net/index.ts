@@ -7,6 +7,7 @@ export {
   usableAvatarUrl,
 } from './addresses';
 export {
+  answerFields,
   asList,
   asTexts,
   finiteNumber,

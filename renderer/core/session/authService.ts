@@ -7,7 +7,15 @@ import {
 import { parseStoredJson } from '../helpers';
 import { currentUiLanguage } from '../language';
 import { logger } from '../log';
-import { type ApiResult, apiClient, asRecord, asTexts, hasAnswer, parseLanguageCode } from '../net';
+import {
+  type ApiResult,
+  answerFields,
+  apiClient,
+  asRecord,
+  asTexts,
+  hasAnswer,
+  parseLanguageCode,
+} from '../net';
 import { clearUserData, getUserLanguage, LANGUAGE_KEY, storage } from '../storage';
 import { getDeviceId, getDeviceName } from './device';
 import { isTooManyRequests, retryAfterSeconds } from './rateLimit';
@@ -163,7 +171,7 @@ class AuthService {
       logger.auth.error('Google: el servicio no aceptó la entrada:', answer.error);
       return { success: false, error: answer.error };
     }
-    const payload = body.data ? asRecord(body.data) : body;
+    const payload = answerFields(body);
     const missing = [...new Set([...missingConsents(payload), ...missingConsents(body)])];
     const { token } = payload;
     if (typeof token !== 'string' || !token) {

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { asRecord, nonEmptyText } from '../../core/net';
+import { asList, asRecord, nonEmptyText } from '../../core/net';
 import { decodeDataPacket } from '../conventions';
 
 /** A guest whose language somebody has set. */
@@ -33,8 +33,7 @@ export function parseServiceNotice(payload: Uint8Array): ServiceNotice | null {
 export function parseGuestList(guests: unknown): TranslatedGuest[] {
   if (typeof guests !== 'string') return [];
   try {
-    const list: unknown = JSON.parse(guests);
-    return Array.isArray(list) ? list.flatMap(readGuest) : [];
+    return asList(JSON.parse(guests)).flatMap(readGuest);
   } catch {
     logger.call.warn('[Invitados] La lista de invitados no era JSON válido');
     return [];
