@@ -11,6 +11,10 @@ const LONGEST_LOG_BYTES = 5_000_000;
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 await buildWhatIsStale();
+if (process.env.NODE_ENV === 'development') {
+  // Many have it set for other work, and would see an empty window.
+  console.log('NODE_ENV is "development", so the pages come from "npx vite", which has to run.');
+}
 const service = process.env.TAVIO_API_ORIGIN ? undefined : await joinSharedService();
 
 /** What Tavio says of its work is for developers; the terminal belongs to the person who started it. */
