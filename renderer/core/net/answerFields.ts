@@ -6,7 +6,7 @@ export function answerFields(body: unknown): Record<string, unknown> {
   return fields.data ? asRecord(fields.data) : fields;
 }
 
-/** The first of the fields that says something. */
+/** The first of the fields that says something. Ids may also come as numbers. */
 export function readText(fields: Record<string, unknown>, ...names: string[]): string | undefined {
   const texts = names.map((name) => toText(fields[name]));
   return texts.find((text) => text?.trim());
@@ -23,7 +23,7 @@ export function nonEmptyText(value: unknown): string | undefined {
 
 /** Without the blanks around it; nothing when there is no more. */
 export function trimmedText(value: unknown): string | undefined {
-  return nonEmptyText(nonEmptyText(value)?.trim());
+  return nonEmptyText(value)?.trim() || undefined;
 }
 
 export function finiteNumber(value: unknown): number | undefined {

@@ -1,7 +1,5 @@
 import { asList, asTexts } from '../../core/net';
 
-/** How a field of the service's answers is read. */
-
 /** Null when the list holds none. */
 export function toTexts(value: unknown): string[] | null {
   const texts = asTexts(value);
