@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { signInAs } from '../../core/testing';
-import { GroupsDB, type StoredConversation } from '../../store';
+import { GroupsDB, MessagesDatabase, type StoredConversation, unknownName } from '../../store';
 import { messagesService } from '../messages';
 import { mergeConversationLists } from './conversationList';
 import { useMessagesStore } from './messagesStore';
@@ -110,6 +110,20 @@ describe('loading the list', () => {
 
     tell?.(null);
     await vi.waitFor(() => expect(state().isListComplete).toBe(false));
+  });
+
+  it('happens with each news of somebody whose name could not be had', async () => {
+    const news = vi
+      .spyOn(MessagesDatabase.getInstance(), 'getNewestMessages')
+      .mockResolvedValue([]);
+    const row = (id: string, username: string) => ({ id, user_id: id, username });
+    useMessagesStore.setState({ conversations: [row('a', unknownName()), row('b', 'bea')] });
+    await state().refreshConversation('b');
+    expect([news.mock.calls.length, readings.length]).toEqual([1, 0]);
+    const load = state().refreshConversation('a');
+    await begun(1);
+    readings[0]?.(['a', 'b']);
+    await load;
   });
 
   it('says when it failed', async () => {

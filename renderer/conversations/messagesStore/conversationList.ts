@@ -1,6 +1,6 @@
 import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
-import { watchAccount } from '../../store';
+import { unknownName, watchAccount } from '../../store';
 import type { ConversationSummary } from '../conversationSummary';
 import { meetingChatListRows } from '../meetingChats';
 import { getGroupConversations, getListNews, messagesService } from '../messages';
@@ -133,8 +133,10 @@ export function createConversationList(set: SetState, get: GetState): ListAction
 
     async refreshConversation(id) {
       const listed = get().conversations.find((conversation) => conversation.id === id);
-      // What a load under way has read may be older.
-      if (load || !listed) return get().loadConversations([id]);
+      // What a load under way has read may be older, and only a load asks for a name that is missing.
+      if (load || !listed || listed.username === unknownName()) {
+        return get().loadConversations([id]);
+      }
       const isSameAccount = watchAccount();
       try {
         const news = await getListNews(listed);
