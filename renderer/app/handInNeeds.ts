@@ -20,6 +20,7 @@ export function handInNeeds(): void {
   people.isInCall.handIn(
     () => hasCallHere() || !['idle', 'error'].includes(callStore.getState().callState),
   );
+  people.onCallChanges.handIn((listener) => callStore.subscribe(listener));
   presenceNow.handIn(people.ownPresence);
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));

@@ -35,7 +35,7 @@ export {
   type ProcessedFile,
   type ProcessedImage,
 } from './imageProcessing';
-export { isInCall, onGroupsChanged } from './neededFromAbove';
+export { isInCall, onCallChanges, onGroupsChanged } from './neededFromAbove';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
 export { ownPresence } from './ownPresence';
 export { useAvatarImage } from './useAvatarImage';

@@ -3,5 +3,8 @@ import { handedIn } from '../core/handedIn';
 /** Whether the person is in a call. */
 export const isInCall = handedIn(() => false);
 
+/** Hears whenever that may have changed, until the answer is called. */
+export const onCallChanges = handedIn((_listener: () => void) => () => {});
+
 /** Hears of new, changed and gone groups. The list of chats shows them, too. */
 export const onGroupsChanged = handedIn(async () => {});

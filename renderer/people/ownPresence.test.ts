@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { callSocketService } from '../core/sockets';
-import { isInCall } from './neededFromAbove';
+import { isInCall, onCallChanges } from './neededFromAbove';
 import { announcePresence, ownPresence, PRESENCE_AWAY_DELAY_MS } from './ownPresence';
 
 const HERE = { isOnline: true, active: true };
@@ -9,6 +9,7 @@ const GONE = { isOnline: false, active: false };
 
 /** What the main process tells of the windows. */
 const bridge = { hidden: listeners(), front: listeners(), callClosed: listeners() };
+const calls = listeners();
 let said: unknown[];
 let stop: () => void;
 
@@ -25,6 +26,7 @@ beforeEach(() => {
   vi.spyOn(callSocketService, 'isConnected').mockReturnValue(true);
   vi.spyOn(callSocketService, 'anunciarLaPresencia').mockImplementation((it) => said.push(it));
   vi.spyOn(callSocketService, 'requestOnlineUsers').mockImplementation(() => said.push('who?'));
+  onCallChanges.handIn((listener) => calls.add(listener));
   stop = announcePresence();
   connect();
   said = [];
@@ -93,6 +95,17 @@ it('counts somebody who talks as there, and says so again after the call', () =>
   bridge.callClosed.tell();
   bridge.callClosed.tell();
   expect(said).toEqual([LOOKING_AWAY, GONE, GONE]);
+});
+
+it('says goodbye for a window in the tray once the call is over whose own window is gone', () => {
+  vi.mocked(document.hasFocus).mockReturnValue(false);
+  isInCall.handIn(() => true);
+  closeToTray();
+  bridge.callClosed.tell();
+  isInCall.handIn(() => false);
+  calls.tell();
+  calls.tell();
+  expect(said).toEqual([LOOKING_AWAY, LOOKING_AWAY, GONE]);
 });
 
 it('tells each new connection afresh, what it missed included', () => {

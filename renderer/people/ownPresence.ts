@@ -1,7 +1,7 @@
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { isWindowActive } from '../core/helpers';
 import { addListeners, type CallEvents, callSocketService } from '../core/sockets';
-import { isInCall } from './neededFromAbove';
+import { isInCall, onCallChanges } from './neededFromAbove';
 
 /** Looking at something else for a moment is not going away. */
 export const PRESENCE_AWAY_DELAY_MS = 30_000;
@@ -71,6 +71,8 @@ export function announcePresence(): () => void {
         announceAgain();
       },
     }),
+    // A call's window goes before the call is over. Without a window, nothing else tells of the end.
+    onCallChanges(whenConnected(() => isHidden && announce(false))),
     () => pageEvents.abort(),
     () => clearTimeout(awayTimer),
   ];
