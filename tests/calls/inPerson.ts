@@ -9,11 +9,12 @@ export async function openInPerson({ press, main, texts, window }: Caller): Prom
 }
 
 /** Each of them takes a headset, and they begin. */
-export async function startInPerson({ texts, press }: Caller, screen: Page): Promise<void> {
+export async function startInPerson({ texts }: Caller, screen: Page): Promise<void> {
   const headsets = screen.getByLabel(texts.localTranslation.headset);
   await headsets.first().selectOption('Fake Audio Output 1');
   await headsets.last().selectOption('Fake Audio Output 2');
-  await press(screen, texts.localTranslation.start);
+  // Stopping takes the place of starting, which a double click must not reach.
+  await screen.getByRole('button', { name: texts.localTranslation.start, exact: true }).dblclick();
 }
 
 export async function talkInPerson(caller: Caller, screen: Page): Promise<void> {

@@ -86,6 +86,21 @@ it('hears the assistant, shows what both say, and ends at the service', async ()
   expect([service.count(END), room.state, lines()]).toEqual([1, 'disconnected', said]);
 });
 
+it('begins at a double click, and ends at another one', async () => {
+  const doubleClick = async (first: string, second: string) => {
+    await screen.press(first);
+    const button = screen.find(second);
+    await act(async () =>
+      button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })),
+    );
+  };
+  await doubleClick(aiCall.call, aiCall.hangUp);
+  await screen.reads(aiCall.listening);
+  await doubleClick(aiCall.hangUp, aiCall.call);
+  await screen.reads(aiCall.subtitle);
+  expect([service.count(OPEN), service.count(END)]).toEqual([1, 1]);
+});
+
 it('listens to nobody behind a closed window, though the page lives on', async () => {
   await screen.press(aiCall.call);
   await screen.reads(aiCall.listening);
