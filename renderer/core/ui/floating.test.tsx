@@ -144,6 +144,8 @@ it.each([
   async (name, layer, button) => {
     const [onClose, onPress] = [vi.fn(), vi.fn()];
     const leave = <Button onClick={onPress}>Salir</Button>;
+    // Also ends the watch of what a test before has closed.
+    document.body.dispatchEvent(new MouseEvent('mousedown', { detail: 1 }));
     page = await render(
       {
         'a dialog': <Dialog title="¿Salir?" actions={leave} onClose={onClose} />,
