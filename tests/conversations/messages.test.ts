@@ -165,6 +165,12 @@ describe('after a time without a connection', () => {
     expect(own).toMatchObject({ send_status: 'pending' });
     const regretted = await state().sendMessage(bea.id, 'Mejor no');
     await state().deleteMessageForMe(regretted?.id ?? '');
+    // It waits for hours, and has not failed.
+    const { id = '', sent_at = 0 } = own ?? {};
+    store.database.updateMessage(id, { sent_at: sent_at - 6 * 3_600_000 });
+    await state().marcarColgadosComoFallidos();
+    expect(stored(id)).toMatchObject({ send_status: 'pending' });
+    store.database.updateMessage(id, { sent_at });
 
     await messaging.connect();
     const ids = [...toAna.map(({ id }) => id), own?.id];

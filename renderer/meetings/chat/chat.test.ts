@@ -6,6 +6,7 @@ import { fakeService, signInAs } from '../../core/testing';
 import { GroupsDB } from '../../store';
 import { fetchMeetingReadBy } from './fetchMeetingReadBy';
 import { forwardMeetingText } from './forwardMeetingText';
+import { sendMeetingFiles } from './sendMeetingFiles';
 
 beforeEach(() => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
@@ -50,4 +51,13 @@ it('reads who has read a message, as far as it can be read', async () => {
   ]);
   service.replies['GET /messages/m%201/read-by'] = 'no answer';
   expect(await fetchMeetingReadBy('m 1')).toEqual([]);
+});
+
+it('tells whether files went, so that a voice note that did not is kept', async () => {
+  noticeStore.getState().ocultar();
+  const note = [new File(['voice'], 'note.mp3')];
+  expect(await sendMeetingFiles(async () => ({ ok: true }), note)).toBe(true);
+  expect(noticeStore.getState().aviso).toBeNull();
+  expect(await sendMeetingFiles(async () => ({ ok: false }), note)).toBe(false);
+  expect(noticeStore.getState().aviso).toBeTruthy();
 });
