@@ -34,11 +34,7 @@ beforeEach(async () => {
   service = fakeService();
   service.replies[OPEN] = opened();
   service.replies[END] = {};
-  screen = await openScreen(
-    <StrictMode>
-      <AiCallPanel />
-    </StrictMode>,
-  );
+  screen = await openScreen(<AiCallPanel />, StrictMode);
 });
 afterEach(async () => {
   await screen.unmount();

@@ -1,4 +1,4 @@
-import { act, type ReactNode } from 'react';
+import { act, type ExoticComponent, Fragment, type PropsWithChildren, type ReactNode } from 'react';
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
 import { expect, vi } from 'vitest';
 import { noticeStore } from '../notices';
@@ -9,18 +9,26 @@ import { typeInto } from './typeInto';
 /** A busy machine may need it; a fast one never waits for it. */
 export const PATIENCE = { timeout: 4000 };
 
-/** A screen with its texts, where things are found by their names as a person finds them. */
-export async function openScreen(screen: ReactNode) {
+/**
+ * A screen with its texts, where things are found by their names as a person finds them. `Around` it all,
+ * React's StrictMode takes the new screen away and back at once; further in it would not.
+ */
+export async function openScreen(
+  screen: ReactNode,
+  Around: ExoticComponent<PropsWithChildren> = Fragment,
+) {
   noticeStore.getState().ocultar();
   const { container, unmount } = await render(
-    <MemoryRouter initialEntries={['/here']}>
-      <DialogHost />
-      <NoticeToast />
-      <Routes>
-        <Route path="/here" element={screen} />
-        <Route path="*" element={<Elsewhere />} />
-      </Routes>
-    </MemoryRouter>,
+    <Around>
+      <MemoryRouter initialEntries={['/here']}>
+        <DialogHost />
+        <NoticeToast />
+        <Routes>
+          <Route path="/here" element={screen} />
+          <Route path="*" element={<Elsewhere />} />
+        </Routes>
+      </MemoryRouter>
+    </Around>,
   );
   const findAll = (name: string) =>
     [...container.querySelectorAll<HTMLInputElement>('button, input, textarea')].filter(

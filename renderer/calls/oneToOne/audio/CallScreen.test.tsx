@@ -66,11 +66,7 @@ beforeEach(async () => {
     liveKitRoomUrl: 'wss://room.invalid',
   });
   const stop = callStore.getState().setupSocketListeners({ rings: false });
-  screen = await openScreen(
-    <StrictMode>
-      <CallScreen />
-    </StrictMode>,
-  );
+  screen = await openScreen(<CallScreen />, StrictMode);
   return stop;
 });
 afterEach(async () => {

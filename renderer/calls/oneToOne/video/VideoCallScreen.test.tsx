@@ -54,11 +54,7 @@ const open = async (call: Partial<VideoCallRouteState> = {}) => {
     otherUser: { username: 'ben' },
     ...call,
   };
-  screen = await openScreen(
-    <StrictMode>
-      <VideoCallScreen />
-    </StrictMode>,
-  );
+  screen = await openScreen(<VideoCallScreen />, StrictMode);
 };
 const endings = () => [service.count('POST /calls/end'), closeWindow.mock.calls.length];
 
