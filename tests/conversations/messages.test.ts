@@ -99,6 +99,7 @@ it('carries a text there and its marks back', async () => {
   const record = await arrived;
   expect(record).toMatchObject({ id: row?.id, text: 'Hola', sender_id: ana.id });
   await untilBoth(record.id, { send_status: 'sent', delivered: 0, read: 0 });
+  await until(() => expect(listed()).toMatchObject({ last_message_send_status: 'sent' }));
   beas.emit('message_delivered', { message_id: record.id });
   await untilBoth(record.id, { delivered: 1, read: 0 });
   beas.emit('message_read', { message_id: record.id });

@@ -76,8 +76,10 @@ describe('a new message', () => {
   });
 
   it('is nothing to read any more when it is taken back, or deleted here', async () => {
-    for (const id of ['m1', 'm2', 'm3']) await receive(id);
+    for (const id of ['m1', 'm2', 'm3']) await receive(id, { file_local_path: '/media/photo.jpg' });
     await messages.marcarBorradoAunqueNoEste('m1');
+    // Nor does it keep its file.
+    expect(await messages.getMessageById('m1')).toMatchObject({ file_local_path: null });
     await messages.markMessageAsDeleted('m2');
     expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 1 });
   });

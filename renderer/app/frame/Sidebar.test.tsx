@@ -183,7 +183,13 @@ it('empties and deletes a conversation only when the person says yes', async () 
   });
 });
 
-it('only hides the messages of a meeting', async () => {
+it('only hides the messages of a meeting, and offers to empty none', async () => {
+  await click(all('.conversation-options')[2]);
+  expect(all('[role=menuitem]').map((entry) => entry.textContent)).toEqual([
+    'Eliminar conversación',
+  ]);
+  await press('Escape');
+
   localStorage.setItem(MEETING_LIST_KEY, JSON.stringify([{ id: 'm1', lastMessageTime: 7 }]));
   await choose('Planificación', 'Eliminar conversación');
   await click(button('Eliminar'));

@@ -41,11 +41,11 @@ it('shows people as the contacts know them now, and nobody else as them', () => 
   const rows = [
     row('b1', { username: 'bea', avatar: '/old.png' }),
     row('c1', { display_name: 'Carla', avatar: '/c.png' }),
-    row('e1'),
+    row('e1', { avatar: '/taken-away.png' }),
     row('', { username: 'Dan' }),
     row('stranger', { username: 'dan' }),
     row('g1', { username: 'renamed', display_name: 'x', is_group: true, avatar: '/g.png' }),
-    row('m1', { username: 'renamed', is_meeting: true }),
+    row('', { username: 'Dan', is_meeting: true }),
   ];
   const shown = completeConversations(rows, contacts, overlay);
   expect(shown.map((one) => [one.display_name, one.avatar_url, one.isOnline])).toEqual([
@@ -55,7 +55,7 @@ it('shows people as the contacts know them now, and nobody else as them', () => 
     ['Daniel', undefined, true],
     ['dan', undefined, false],
     ['renamed', '/g.png', false],
-    ['renamed', undefined, false],
+    ['Dan', undefined, false],
   ]);
 });
 

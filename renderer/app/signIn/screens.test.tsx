@@ -101,6 +101,13 @@ it.each([
   expect(shown()).toBe(next);
 });
 
+it('leads with Tab from the address to the password, not to the way out of a forgotten one', async () => {
+  await open(<LoginScreen />);
+  const stops = [...page.container.querySelectorAll('input, a, button')];
+  const address = stops.findIndex((stop) => stop.matches('[type=email]'));
+  expect(stops[address + 1]?.matches('[type=password]')).toBe(true);
+});
+
 it.each<[string, ReactNode, string, string]>([
   ['sign-in', <LoginScreen key="1" />, 'Iniciar Sesión', 'POST /auth/login'],
   ['sign-up', <RegisterScreen key="2" />, 'Crear Cuenta', REGISTER],
@@ -253,6 +260,14 @@ it.each([
   await open(screen);
   await press('Volver a entrar');
   expect(shown()).toBe('/login null');
+  await vi.waitFor(() => expect(AuthStore.getState().user).toBeNull(), PATIENCE);
+});
+
+it('waits for no confirmation in a session that the service refuses', async () => {
+  signInAs('ana');
+  service.replies[VALIDATE] = { status: 401 };
+  await open(<VerifyEmailScreen {...WAITING} />);
+  await press('Ya lo he verificado');
   await vi.waitFor(() => expect(AuthStore.getState().user).toBeNull(), PATIENCE);
 });
 

@@ -25,7 +25,15 @@ async function openPicker() {
     </>,
   );
   page.container.querySelector('input')?.focus();
-  await act(async () => button('Emoticonos')?.click());
+  await clickTwice();
+}
+
+/** Whoever double-clicks wants it open, too. */
+async function clickTwice() {
+  for (const detail of [1, 2]) {
+    const click = new MouseEvent('click', { bubbles: true, detail });
+    await act(async () => button('Emoticonos')?.dispatchEvent(click));
+  }
 }
 
 const panel = () => page.container.querySelector('[role=dialog]');

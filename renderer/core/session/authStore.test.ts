@@ -68,9 +68,12 @@ async function openWindow() {
 
 describe('signing in', () => {
   it('lasts over a restart, and the screens speak the language of the account', async () => {
-    around.replies['POST /auth/login'] = { body: { token: 'new', user: ANA } };
+    const closed_sessions = [{ device_name: 'Phone' }];
+    around.replies['POST /auth/login'] = { body: { token: 'new', user: ANA, closed_sessions } };
     const first = await openWindow();
     expect(await first.state().login('ana@example.org', 'secret')).toBe(true);
+    const { noticeStore } = await import('../notices');
+    expect(noticeStore.getState().aviso?.mensaje).toContain('Phone has been signed out');
     expect(first.state()).toMatchObject({ isAuthenticated: true, isLoading: false });
     expect([i18next.language, localStorage.getItem('@user_language')]).toEqual(['en', 'en']);
     expect(sockets.steps).toEqual(['online']);

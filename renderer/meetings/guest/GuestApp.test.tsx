@@ -9,9 +9,13 @@ import { fakeService, type OpenedScreen, openScreen, type Reply } from '../../co
 import { GuestApp } from './GuestApp';
 import type { GuestRoomScreenProps } from './room/GuestRoomScreen';
 
+/** What the room does when its meeting is over. */
+let leave: GuestRoomScreenProps['onLeave'];
+
 /** What the room's "I speak and listen" does, and its red button. */
 vi.mock('./room/GuestRoomScreen', () => ({
   default: ({ session, guest, ...props }: GuestRoomScreenProps) => {
+    leave = props.onLeave;
     const speakGerman = () => {
       props.onPreferencesChange({ spokenLanguage: 'de' });
       void props.onListenLanguageChange('de');
@@ -222,16 +226,22 @@ it('is let in by either way, changes both languages at once, and says goodbye', 
   });
 });
 
-it('tells a guest in the room that the meeting is over, and invites them to nothing', async () => {
-  service.replies[JOIN] = letIn('g1', 'pass');
-  await open(`/j/${CODE}`);
-  await fillIn('Zoe');
-  await screen.press(texts.join);
-  await screen.reads('the room');
-  await tell('meeting_ended', { meeting_id: 'm1' });
-  expect(screen.text()).toContain(texts.lobbyEnded);
-  expect(screen.container.querySelector('button')).toBeNull();
-});
+it.each([
+  ['service', () => tell('meeting_ended', { meeting_id: 'm1' })],
+  ['room', () => act(async () => leave({ ended: true }))],
+])(
+  'tells a guest that the meeting is over, and invites them to nothing, when the %s says so',
+  async (_who, end) => {
+    service.replies[JOIN] = letIn('g1', 'pass');
+    await open(`/j/${CODE}`);
+    await fillIn('Zoe');
+    await screen.press(texts.join);
+    await screen.reads('the room');
+    await end();
+    expect(screen.text()).toContain(texts.lobbyEnded);
+    expect(screen.container.querySelector('button')).toBeNull();
+  },
+);
 
 it('keeps a guest silent who turned the microphone off while the service was being asked', async () => {
   let answer = (_reply: Reply) => {};

@@ -1,5 +1,6 @@
 import i18next, { type ParseKeys } from 'i18next';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beginCallHere } from '../../../core/callsHere';
 import { i18nReady } from '../../../core/language';
 import { noticeStore } from '../../../core/notices';
 import { AuthStore, markTokenRestored } from '../../../core/session';
@@ -200,6 +201,16 @@ describe('a call that rings here', () => {
     hear('call_answered', { call_session_id: 's1' });
     hear('incoming_call', FROM_BEN);
     expect(call()).toMatchObject({ callState: 'connected', liveKitToken: 'key' });
+  });
+
+  it('ends what runs with a telephone or the assistant once it is accepted', async () => {
+    const hangUp = vi.fn();
+    const release = beginCallHere({ hangUp });
+    hear('incoming_call', FROM_BEN);
+    expect(hangUp).not.toHaveBeenCalled();
+    await call().acceptCall();
+    expect(hangUp).toHaveBeenCalledOnce();
+    release();
   });
 
   it('falls silent when another device answers', () => {

@@ -1,12 +1,12 @@
 import { act } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { render } from '../../testing/render';
-import { type MediaPreviewState, useMediaPreview } from '.';
+import { MediaPreview, type MediaPreviewState, useMediaPreview } from '.';
 
 let preview: MediaPreviewState;
 function Preview() {
   preview = useMediaPreview();
-  return <video ref={preview.videoRef} muted />;
+  return <MediaPreview {...preview} />;
 }
 
 function fakeStream() {
@@ -60,21 +60,22 @@ it('closes devices that are granted too late', async () => {
   expect(camera.stop).toHaveBeenCalled();
 });
 
-it.each<[string[], string | null, boolean]>([
-  [['audio'], 'camera', false],
-  [['video'], 'microphone', false],
-  [[], null, true],
-])('opens of %j what is there, and says what is missing', async (kinds, missing, isDenied) => {
+it.each([
+  [['audio'], 'No se ha podido encender la cámara.'],
+  [['video'], 'No se ha podido encender el micrófono.'],
+  [[], /los demás no te verán ni te oirán/],
+])('opens of %j what is there, and says what is missing', async (kinds, words) => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const getUserMedia = async (wanted: object) => {
     const asked = Object.keys(wanted);
-    if (!asked.every((kind) => kinds.includes(kind))) throw new Error('Requested device not found');
+    if (!asked.every((kind) => (kinds as string[]).includes(kind)))
+      throw new Error('Requested device not found');
     return { getTracks: () => asked.map((kind) => ({ kind, stop() {} })) };
   };
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
   vi.stubGlobal('MediaStream', FakeStream);
-  const { unmount } = await render(<Preview />);
-  expect([preview.missingDevice, preview.mediaDenied]).toEqual([missing, isDenied]);
+  const { container, unmount } = await render(<Preview />);
+  expect(container.querySelector('[role=alert]')?.textContent).toMatch(words);
   await unmount();
   warned.mockRestore();
 });
