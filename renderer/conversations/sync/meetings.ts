@@ -1,5 +1,6 @@
 import { parseMeetingRole, parseMeetingStatus } from '../../core/meetings';
 import { finiteNumber, nonEmptyText } from '../../core/net';
+import { storage } from '../../core/storage';
 import {
   type MeetingConversationEntry,
   type MeetingMessage,
@@ -10,6 +11,7 @@ import {
 } from '../meetingChats';
 import { readSentTime } from '../messages';
 import { changesOf, type SyncChanges, type SyncMeeting, type SyncMessage } from './syncAnswer';
+import { MEETINGS_LISTED_KEY } from './syncKeyNames';
 import type { SyncRun } from './syncRun';
 
 const CONVERSATION_START = 'meeting_';
@@ -44,6 +46,7 @@ export function applySyncMeetingList(
   const entries = items.map(meetingConversationFromSync);
   if (isFirstPage) replaceMeetingConversations(run.userId, entries);
   else mergeMeetingConversations(run.userId, entries);
+  storage.setItem(MEETINGS_LISTED_KEY + run.userId, '1');
 }
 
 export function applySyncMeetingChanges(changes: SyncChanges<SyncMeeting>, run: SyncRun): void {

@@ -152,7 +152,16 @@ describe('with a token', () => {
   it('asks anew for them after a sign-out, which leaves none of them on the disk', async () => {
     const meetings = ['a', 'b'].map((id) => ({ id, state: 'live', last_message_time: 5 }));
     const late = changes({ meetings: { updated: meetings } });
-    answerInTurn(changes(), full({ meetings }), late, changes(), full({ meetings }));
+    // Somebody planned it while the person was signed out.
+    const planned = { id: 'c', state: 'scheduled', last_message_time: 6 };
+    const next = changes({ meetings: { updated: [planned] } });
+    answerInTurn(
+      changes(),
+      full({ meetings }),
+      late,
+      next,
+      full({ meetings: [...meetings, planned] }),
+    );
     await syncService.sync();
     clearMeetingConversation('ana', 'b');
     const running = syncService.sync();
@@ -162,7 +171,7 @@ describe('with a token', () => {
 
     await syncService.sync();
     const listed = await meetingChatListRows('ana');
-    expect(listed).toMatchObject([{ id: 'meeting_a', last_message_time: 5 }]);
+    expect(listed.map(({ id }) => id).toSorted()).toEqual(['meeting_a', 'meeting_c']);
   });
 });
 

@@ -2,7 +2,6 @@ import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
 import { storage } from '../../core/storage';
 import { learnServiceClock, serviceNow } from '../../core/times';
-import { readMeetingConversations } from '../meetingChats';
 import { applyDeltaSync } from './applyDeltaSync';
 import { applyFullSync } from './applyFullSync';
 import {
@@ -216,21 +215,17 @@ export class SyncService {
 
   /** For who signs in again, or has no list of meeting chats yet. The next run tries again. */
   private async backfillMeetings(run: SyncRun): Promise<void> {
-    const key = MEETINGS_LISTED_KEY + run.userId;
-    if (storage.getItem(key)) return;
+    // The list may hold some already, which have changed meanwhile.
+    if (storage.getItem(MEETINGS_LISTED_KEY + run.userId)) return;
     try {
-      if (readMeetingConversations(run.userId).every(({ deletedUpTo }) => deletedUpTo != null)) {
-        const answer = await this.ask(run, FULL_SYNC, ['meetings']);
-        if (answer.has_more) {
-          logger.messaging.warn(
-            '[SyncService] El backfill de reuniones no cabía en una respuesta: se deja para el sync completo',
-          );
-          return;
-        }
-        if (!answer.meetings) return;
+      const answer = await this.ask(run, FULL_SYNC, ['meetings']);
+      if (answer.has_more) {
+        logger.messaging.warn(
+          '[SyncService] El backfill de reuniones no cabía en una respuesta: se deja para el sync completo',
+        );
+      } else if (answer.meetings) {
         applySyncMeetingList(listOf<SyncMeeting>(answer.meetings), run, false);
       }
-      storage.setItem(key, '1');
     } catch (error) {
       logger.messaging.warn('[SyncService] No se pudo rellenar reuniones, se reintentará', error);
     }
