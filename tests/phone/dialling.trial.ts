@@ -92,6 +92,8 @@ it('frees the line at once when the window is loaded anew', async () => {
   const before = await countAnswered();
   await dial();
   await page.getByText(call.talking).waitFor();
+  // A bad line's driver would hold up what the page sends as it goes.
+  await page.unrouteAll();
   const isLoaded = page.waitForEvent('load');
   await page.evaluate(() => {
     void (window as unknown as ReloadingPage).desktopApi.windowAction('reload');
