@@ -21,7 +21,7 @@ export type Calls = ReturnType<typeof createCalls>;
 export function createCalls(needs: Needs) {
   const group = createGroupCalls({
     ...needs,
-    isTalkingElsewhere: (device) => [direct, own].some((kind) => kind.isTalkingElsewhere(device)),
+    isElsewhere: (userId) => direct.isHeldBy(userId) || own.isHeldBy(userId),
   });
   const own = createOwnCalls(needs);
   const direct = createDirectCalls({

@@ -131,6 +131,10 @@ export function createDirectCalls(needs: Needs) {
       : events.isConnected(side.sessionId);
   }
 
+  function isInCall(userId: string): boolean {
+    return [...live.values()].some((call) => isHeldBy(call, userId));
+  }
+
   /** The live call of this id, if the person takes part in it. */
   function find(callId: string, userId: string): DirectCall | undefined {
     const call = live.get(callId);
@@ -206,8 +210,7 @@ export function createDirectCalls(needs: Needs) {
     ): DirectCall | 'blocked' | 'busy' {
       if (contacts.isBlocked(callee.id, caller.user.id)) return 'blocked';
       const { id: callerId } = caller.user;
-      const isBusy = [...live.values()].some((call) => isHeldBy(call, callerId));
-      if (isBusy || isElsewhere(callerId)) return 'busy';
+      if (isInCall(callerId) || isElsewhere(callerId)) return 'busy';
       const id = randomUUID();
       const call: DirectCall = {
         id,
@@ -288,8 +291,7 @@ export function createDirectCalls(needs: Needs) {
       if (call) end(call, { by: user, reason });
     },
 
-    isTalkingElsewhere: (device: Device) =>
-      [...live.values()].some((call) => goesOnElsewhere(call, device)),
+    isHeldBy: isInCall,
 
     endAllOf(device: Device): void {
       const { user } = device;

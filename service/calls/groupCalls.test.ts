@@ -170,6 +170,8 @@ describe('somebody with two devices', () => {
     await endOld(laptop);
     expect(await ask(laptop, 'POST', '/calls/group/join', other)).toMatchObject(refused);
     expect((await join(laptop)).call_session.id).toBe(id);
+    // Nor can they be in both with one device.
+    expect(await ask(laptop, 'POST', '/calls/group/join', other)).toMatchObject(refused);
     for (const user of [laptop, ben]) await leave(user, id);
   });
 });

@@ -33,15 +33,15 @@ interface Needs extends Pick<CallTimes, 'absenceLimitMs'> {
   rooms: CallRooms;
   events: Events;
   avatarOf(user: User): string | null;
-  /** Whether the person is in a call of another kind with another device. */
-  isTalkingElsewhere(device: Device): boolean;
+  /** Whether the person is in a call of another kind. */
+  isElsewhere(userId: string): boolean;
 }
 
 export type GroupCalls = ReturnType<typeof createGroupCalls>;
 
 /** A group has one call at a time, which its members join and leave as they like. */
 export function createGroupCalls(needs: Needs) {
-  const { data, rooms, events, avatarOf, isTalkingElsewhere, absenceLimitMs } = needs;
+  const { data, rooms, events, avatarOf, isElsewhere, absenceLimitMs } = needs;
   const { calls, groups } = data;
   const live = new Map<string, GroupCall>();
   const timers = createTimers();
@@ -165,15 +165,18 @@ export function createGroupCalls(needs: Needs) {
     },
 
     /** The main window joins first, and then the call window once more. */
-    join(device: Device, groupId: string, isTranslated: boolean): GroupCall | 'unknown' | 'busy' {
-      const { user, sessionId } = device;
+    join(
+      { user, sessionId }: Device,
+      groupId: string,
+      isTranslated: boolean,
+    ): GroupCall | 'unknown' | 'busy' {
       if (!groups.byId(groupId) || !groups.member(groupId, user.id)) return 'unknown';
-      // The call of this group itself can be taken over from the other device.
-      const isInAnother = [...live.values()].some(
-        (call) => call.groupId !== groupId && goesOnElsewhere(call, device),
-      );
-      if (isInAnother || isTalkingElsewhere(device)) return 'busy';
       const running = callOf(groupId);
+      // The call of this group itself can be taken over from another device.
+      const isInAnother = [...live.values()].some(
+        (call) => call !== running && call.people.has(user.id),
+      );
+      if (isInAnother || isElsewhere(user.id)) return 'busy';
       const hosts = running ? null : findHosts(groupId);
       const call = running ?? start(groupId, hosts?.starter ?? user, isTranslated);
       for (const speaker of hosts?.speakers ?? []) {

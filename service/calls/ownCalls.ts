@@ -109,8 +109,6 @@ export function createOwnCalls(needs: Needs) {
     },
 
     isHeldBy: (id: string) => [...live.values()].some(({ userId }) => userId === id),
-    isTalkingElsewhere: (device: Device) =>
-      [...live.values()].some((call) => isElsewhere(call, device)),
     endAllOf: (device: Device) =>
       endEach((call) => call.userId === device.user.id && !isElsewhere(call, device)),
     endOnDevice: (closed: string) => endEach(({ sessionId }) => sessionId === closed),

@@ -115,8 +115,10 @@ it('invites once to each call, and no longer when it is answered elsewhere or ov
 it('rings again for the first of two groups once the second is answered or over', async () => {
   vi.useFakeTimers();
   const shown = () => call().incomingGroupCall?.groupId;
-  const ring = (group_id: string) =>
-    hear('group_call_started', { ...STARTED, group_id, call_session_id: `call of ${group_id}` });
+  const ring = (group_id: string, started_by_user_id = `caller of ${group_id}`) => {
+    const call_session_id = `call of ${group_id}`;
+    hear('group_call_started', { ...STARTED, group_id, call_session_id, started_by_user_id });
+  };
   for (const group of ['g1', 'g2', 'g3', 'g4']) ring(group);
   call().clearIncomingGroupCall();
   expect(shown()).toBe('g3');
@@ -128,6 +130,11 @@ it('rings again for the first of two groups once the second is answered or over'
   ring('g5');
   await vi.advanceTimersByTimeAsync(30_000);
   hear('group_call_ended', { group_id: 'g5' });
+  expect(shown()).toBeUndefined();
+
+  // The same person can't be in both.
+  for (const group of ['g6', 'g7']) ring(group, 'eva');
+  call().clearIncomingGroupCall();
   expect(shown()).toBeUndefined();
 });
 

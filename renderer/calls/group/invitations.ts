@@ -23,7 +23,11 @@ export function createInvitations(set: SetGroupCall, get: GetGroupCall): Invitat
   };
   return {
     setIncomingGroupCall(invitation) {
-      forget(({ groupId }) => groupId === invitation.groupId);
+      const { groupId, callerUserId } = invitation;
+      // Nobody is in two calls: who calls one group after the other would ring without end.
+      const isSameCaller = (one: GroupInvitation) =>
+        callerUserId !== '' && one.callerUserId === callerUserId;
+      forget((one) => one.groupId === groupId || isSameCaller(one));
       const { incomingGroupCall: shown, earlierInvitations } = get();
       set({
         incomingGroupCall: invitation,
