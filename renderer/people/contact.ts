@@ -1,4 +1,5 @@
 import { foldForSearch } from '../core/helpers';
+import { trimmedText } from '../core/net';
 
 /** A person's public profile. */
 export interface UserInfo {
@@ -42,7 +43,7 @@ export function contactUserId({ id, userId, odooId }: Partial<Contact>): string 
 
 /** Nothing where the service filled in an id for a name that nobody chose. */
 export function visibleUsername(username?: string | null, userId?: string | null) {
-  const name = username?.trim();
+  const name = trimmedText(username);
   const isId = name?.toLowerCase() === userId?.trim().toLowerCase();
   return !name || isId || UUID.test(name) ? undefined : name;
 }

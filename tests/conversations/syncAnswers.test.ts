@@ -256,7 +256,7 @@ it.each([
   ['huge text', { text: 'a'.repeat(500_000) }],
 ])('a record with %s does not keep the others away', async (_name, fields) => {
   const isStored = await sync('changes', {
-    messages: { new: [message('x', fields), message('a')] },
+    messages: { new: [null, message('x', fields), message('a')] },
   });
   expect(isStored).toBe(true);
   expect(await row('x')).toMatchObject({ conversation_id: 'ana_bea', metadata: null });

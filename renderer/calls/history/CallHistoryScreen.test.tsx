@@ -67,6 +67,14 @@ it('turns its pages, and keeps what it shows when one does not come', async () =
   expect(screen.find(callHistory.next).disabled).toBe(false);
 });
 
+it('shows a call of which the service does not tell everybody, or no proper name', async () => {
+  const group = { ...call('cleo'), is_group: true, participants: [null] };
+  const nameless = { ...call('dan'), created_by: { id: 'dan', name: 7 } };
+  service.replies['GET /calls/history'] = { body: { calls: [nameless, null, group] } };
+  await screen.press(callHistory.next);
+  await screen.reads('cleo');
+});
+
 it('shows the calls of the chosen kind, whichever answer comes last', async () => {
   let answerLate = (_reply: object) => {};
   const late = new Promise<object>((resolve) => {

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { apiClient, asList, asRecord, finiteNumber, nonEmptyText } from '../../core/net';
+import { apiClient, asRecord, asRecords, finiteNumber, nonEmptyText } from '../../core/net';
 
 export interface CallPerson {
   id: string;
@@ -55,7 +55,10 @@ export async function fetchCallHistory(query: CallHistoryQuery): Promise<CallHis
   }
   const { calls, limit, next_cursor } = asRecord(data);
   return {
-    calls: asList(calls).map(asRecord) as unknown as CallHistoryEntry[],
+    calls: asRecords(calls).map(
+      (call) =>
+        ({ ...call, participants: asRecords(call.participants) }) as unknown as CallHistoryEntry,
+    ),
     limit: finiteNumber(limit) ?? askedLimit,
     next_cursor: nonEmptyText(next_cursor) ?? '',
   };

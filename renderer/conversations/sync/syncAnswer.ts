@@ -108,9 +108,9 @@ export interface SyncMeeting {
   is_deleted?: boolean;
 }
 
-/** Empty for what is absent, or no list. */
+/** Empty for what is absent, or no list. A gap in it would hold up every further run. */
 export function listOf<Item>(value: Item[] | object | null | undefined): Item[] {
-  return Array.isArray(value) ? value : [];
+  return Array.isArray(value) ? value.filter((item) => item !== null) : [];
 }
 
 /** A list says nothing of what is gone. */
@@ -120,7 +120,7 @@ export function changesOf<Item>(changes: SyncChanges<Item> | undefined) {
 }
 
 export function memberChangesOf(changes: SyncResponse['group_members']): SyncMember[] {
-  if (!changes || Array.isArray(changes)) return changes ?? [];
+  if (!changes || Array.isArray(changes)) return listOf(changes);
   const removed = listOf<SyncMember>(changes.removed);
   return [
     ...listOf<SyncMember>(changes.added),
@@ -129,7 +129,9 @@ export function memberChangesOf(changes: SyncResponse['group_members']): SyncMem
 }
 
 export function messageChangesOf(changes: SyncResponse['messages']) {
-  if (!changes || Array.isArray(changes)) return { new: changes ?? [], updated: [], deleted: [] };
+  if (!changes || Array.isArray(changes)) {
+    return { new: listOf<SyncMessage>(changes), updated: [], deleted: [] };
+  }
   return {
     new: listOf<SyncMessage>(changes.new),
     updated: listOf<SyncMessagePatch>(changes.updated),

@@ -40,6 +40,11 @@ it.each([
   expect(await api.getMeeting('m1')).toEqual({ success: false, error, message });
 });
 
+it('lists the other meetings when one could not be told', async () => {
+  service.replies['GET /scheduled-meetings'] = answer({ meetings: [null, meeting] });
+  expect(await api.listMeetings({})).toMatchObject({ success: true, data: [{ id: 'm1' }] });
+});
+
 it('takes silence for a yes where there is nothing to answer', async () => {
   service.replies['DELETE /scheduled-meetings/m1'] = { body: null };
   expect(await api.cancelMeeting('m1')).toEqual({ success: true });
@@ -58,7 +63,7 @@ it('asks once for a new meeting, and says goodbye once, although the answer is l
 it('keeps the passcode of a new meeting, which comes only once', async () => {
   const created = { meeting, passcode: '1234', emails_sent: false };
   service.replies['POST /scheduled-meetings'] = answer(created);
-  const participants = [{ user_id: 'ana' }];
+  const participants = [null, { user_id: 'ana' }];
   service.replies['GET /scheduled-meetings/m1'] = answer({ meeting, participants });
   const result = await api.createMeeting({ chatControl: 'boss' } as never);
   expect(result).toMatchObject({

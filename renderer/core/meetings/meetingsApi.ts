@@ -1,6 +1,6 @@
 import { logger, urlTemplate } from '../log';
 import { meetingBlockReason } from '../meetingBlockReason';
-import { apiClient, GOODBYE } from '../net';
+import { apiClient, asRecords, GOODBYE } from '../net';
 import { setSocketGuestToken } from '../session/tokenSlot';
 import { GuestCredentialStore } from './guestPasses';
 import { MeetingErrorCodes } from './meetingErrorCodes';
@@ -102,8 +102,8 @@ export class MeetingsApi implements MeetingsAdapter {
       query.set('exclude_cancelled', 'true');
     }
     const path = query.size > 0 ? `${MEETINGS}?${query}` : MEETINGS;
-    return askFor(apiClient.get(path), ({ meetings = [] }) => {
-      const records = (meetings as WireObject[]).map((meeting) => toMeetingRecord(meeting));
+    return askFor(apiClient.get(path), ({ meetings }) => {
+      const records = asRecords(meetings).map((meeting) => toMeetingRecord(meeting));
       // An older service sends them all the same.
       return includeCancelled === false
         ? records.filter(({ status }) => status !== 'cancelled')
@@ -114,13 +114,13 @@ export class MeetingsApi implements MeetingsAdapter {
   getMeeting(id: string): Promise<MeetingsResult<MeetingRecord>> {
     return askFor(apiClient.get(pathOf(id)), (payload) => {
       const meeting = requireAnswerMember(payload, 'meeting');
-      return meeting && toMeetingRecord(meeting, payload.participants ?? []);
+      return meeting && toMeetingRecord(meeting, payload.participants);
     });
   }
 
   getActiveParticipants(id: string) {
     return askFor(apiClient.get(pathOf(id, 'participants')), ({ active_participants: people }) =>
-      Array.isArray(people) ? people.map(toMeetingParticipantRecord) : null,
+      Array.isArray(people) ? asRecords(people).map(toMeetingParticipantRecord) : null,
     );
   }
 
@@ -281,7 +281,7 @@ export class MeetingsApi implements MeetingsAdapter {
   getLobby(id: string): Promise<MeetingsResult<LobbyEntry[]>> {
     return askFor(apiClient.get(pathOf(id, 'lobby')), (payload) => {
       const waiting = Array.isArray(payload) ? payload : payload.waiting;
-      if (Array.isArray(waiting)) return waiting.map(toLobbyEntry);
+      if (Array.isArray(waiting)) return asRecords(waiting).map(toLobbyEntry);
       const names = Object.keys(payload);
       logger.general.warn(
         '[MeetingsApiAdapter] La cola no viene como se espera. Claves:',
@@ -346,7 +346,7 @@ function toWireJoin(request: MeetingJoinRequest): WireObject {
 
 function readMeeting(payload: WireObject): MeetingRecord | null {
   const meeting = requireAnswerMember(payload, 'meeting');
-  return meeting && toMeetingRecord(meeting, [], payload.passcode);
+  return meeting && toMeetingRecord(meeting, undefined, payload.passcode);
 }
 
 function readJoin(payload: WireObject): MeetingJoin | null {

@@ -1,5 +1,5 @@
 import { USER_DATA_KEY } from '../constants';
-import { asRecord, finiteNumber, nonEmptyText, resolveAvatarUrl } from '../net';
+import { asRecord, asRecords, finiteNumber, nonEmptyText, resolveAvatarUrl } from '../net';
 import { storage } from '../storage';
 import { buildJoinUrl } from './meetingLinks';
 import type {
@@ -28,11 +28,12 @@ export type WireObject = Record<string, any>;
  */
 export function toMeetingRecord(
   meeting: WireObject,
-  participants: WireObject[] = [],
+  participants?: unknown,
   passcode?: string,
 ): MeetingRecord {
-  const people = participants.map(toMeetingParticipantRecord);
-  const organizer = participants.find(
+  const invited: WireObject[] = asRecords(participants);
+  const people = invited.map(toMeetingParticipantRecord);
+  const organizer = invited.find(
     ({ user_id: userId }) => userId && userId === meeting.organizer_user_id,
   );
   return {
@@ -108,14 +109,14 @@ export function toMeetingJoin(join: WireObject): MeetingJoin {
     chatControl: parseMeetingControl(join.chat_control),
     guestLanguageControl: parseMeetingControl(join.guest_language_control),
     filesControl: parseMeetingControl(join.files_control),
-    tokens: ((join.tokens ?? []) as WireObject[]).map((token) => ({
+    tokens: asRecords(join.tokens).map((token: WireObject) => ({
       token: token.token,
       language: token.language,
       expiresAt: token.expires_at,
       urlRtcBase: token.url_rtc_base || livekitUrl,
       roomName: token.room_name ?? roomName,
     })),
-    activeParticipants: (join.active_participants ?? []).map(toMeetingParticipantRecord),
+    activeParticipants: asRecords(join.active_participants).map(toMeetingParticipantRecord),
     guestJwt: nonEmptyText(join.guest_jwt),
     guestJwtExpiresAt: join.guest_jwt_expires_at ?? undefined,
   };

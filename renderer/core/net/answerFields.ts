@@ -34,6 +34,11 @@ export function asList(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** Of a list only the objects: a gap in it is not to cost the rest. */
+export function asRecords(value: unknown): Record<string, unknown>[] {
+  return asList(value).filter((entry) => asRecord(entry) === entry) as Record<string, unknown>[];
+}
+
 /** Without the entries that are none. */
 export function asTexts(value: unknown): string[] {
   return asList(value).flatMap((entry) => nonEmptyText(entry) ?? []);

@@ -9,6 +9,7 @@ export {
 export {
   answerFields,
   asList,
+  asRecords,
   asTexts,
   finiteNumber,
   nonEmptyText,
