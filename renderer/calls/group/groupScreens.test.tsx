@@ -9,9 +9,11 @@ import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { fakeService, render, signInAs } from '../../core/testing';
 import { volumeSettingsService } from '../../core/volumes';
+import { VoiceFingerprintStore } from '../../rooms';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import { GroupInvitation } from '../incoming/GroupInvitation';
-import { GroupCallScreen, WaitingForGroupCall } from '.';
+import { callRouteOf } from '../window/callRouteOf';
+import { GroupCallScreen, StartingGroupCall, WaitingForGroupCall } from '.';
 import { groupCallStore } from './groupCallStore';
 
 vi.mock('livekit-client', () => ({ Room: FakeRoom }));
@@ -47,8 +49,8 @@ const reads = (words: string) =>
   act(() => vi.waitFor(() => expect(container.textContent).toContain(words)));
 const leaves = (times: number) => vi.waitFor(() => expect(service.count(LEAVE)).toBe(times));
 
-async function open(Screen: ComponentType) {
-  const state = { groupId: 'g1', groupName: 'Viaje' };
+async function open(Screen: ComponentType, more: object = {}) {
+  const state = { groupId: 'g1', groupName: 'Viaje', ...more };
   const screen = await render(
     <StrictMode>
       <MemoryRouter initialEntries={[{ pathname: '/waiting-group-call', state }]}>
@@ -156,6 +158,35 @@ it.each<[string, object, number]>([
   await hear('connect', {});
   await reads('at /');
   expect(openWindow).toHaveBeenCalledTimes(windows);
+});
+
+/** The choice of a voice fingerprint, and the wait that follows it. */
+function Lobby() {
+  return useLocation().state.callSessionId ? <WaitingForGroupCall /> : <StartingGroupCall />;
+}
+
+it('asks for the chosen voice also when the window of the call joins', async () => {
+  const fingerprint = { id: 'f1', name: 'Ana', isDefault: true, createdAt: '', durationSeconds: 9 };
+  VoiceFingerprintStore.setState({ fingerprints: [fingerprint] });
+  service.replies[JOIN] = answerWith(BEN);
+  service.replies['GET /calls/group/s1/status'] = {};
+  await open(Lobby, { voiceFingerprintId: 'f1' });
+  await reads('at /');
+  const record = openWindow.mock.lastCall?.[0] as CallWindowRecord;
+  await unmount();
+  await open(GroupCallScreen, callRouteOf(record)?.state);
+  await reads('Viaje1 participante');
+  const joins = service.requests.filter(({ body }) => Object.hasOwn(Object(body), 'group_id'));
+  expect(joins).toMatchObject(joins.map(() => ({ body: { voice_fingerprint_id: 'f1' } })));
+  expect(joins).toHaveLength(2);
+});
+
+it('says why a group can not be called after the choice of a voice', async () => {
+  service.replies[JOIN] = { status: 409, body: { error: 'already have an active call' } };
+  await open(Lobby, { voiceFingerprintId: 'f1' });
+  await reads('at /');
+  const { call_in_progress } = texts.phoneNumbers.errors;
+  expect(noticeStore.getState().aviso?.mensaje).toBe(call_in_progress);
 });
 
 it('opens no call for somebody who hangs up while its window opens', async () => {

@@ -11,6 +11,8 @@ export interface GroupCallToShow {
   groupName: string;
   callSessionId: string;
   translationEnabled: boolean;
+  /** The window's own join is the one that counts for the translator. */
+  voiceFingerprintId?: string;
   initialMicEnabled: boolean;
   initialCameraEnabled: boolean;
   callDirection: 'incoming' | 'outgoing';

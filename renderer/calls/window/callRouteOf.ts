@@ -45,8 +45,8 @@ function videoCallToPlace(record: CallWindowRecord) {
 }
 
 function groupCall(record: CallWindowRecord) {
-  const { groupId, groupName, callSessionId, callDirection, translationEnabled } = record;
-  const { inputDeviceId, outputDeviceId } = record;
+  const { groupId, groupName, callSessionId, callDirection } = record;
+  const { translationEnabled, voiceFingerprintId, inputDeviceId, outputDeviceId } = record;
   return {
     groupId,
     groupName,
@@ -54,6 +54,7 @@ function groupCall(record: CallWindowRecord) {
     callDirection,
     ...wantedMedia(record),
     translationEnabled,
+    voiceFingerprintId,
     inputDeviceId,
     outputDeviceId,
   };

@@ -62,13 +62,13 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
   }, []);
   useGroupCallEnded(callSessionId, groupId, () => navigate('/'));
 
-  const accept = async (fingerprintId?: string) => {
+  const accept = async (voiceFingerprintId?: string) => {
     setIsChoosing(false);
     setIsAccepting(true);
     endCallsHere();
     const choice = media.handOn();
     const { joinGroupCall } = groupCallStore.getState();
-    const isJoined = await joinGroupCall(groupId, translationEnabled, fingerprintId);
+    const isJoined = await joinGroupCall(groupId, translationEnabled, voiceFingerprintId);
     if (!isShown()) return;
     if (!isJoined) {
       const { joinProblem } = groupCallStore.getState();
@@ -77,7 +77,8 @@ function RingingGroupCall(props: IncomingRouteState & { groupId: string; callSes
       return;
     }
     isGoingToCall.current = true;
-    const call = { groupId, groupName, callSessionId, translationEnabled, ...choice };
+    const wishes = { translationEnabled, voiceFingerprintId, ...choice };
+    const call = { groupId, groupName, callSessionId, ...wishes };
     const window = await openGroupCallWindow({ ...call, callDirection: 'incoming' });
     if (window === 'busy') await leaveOrForget(groupId);
     if (window === 'failed') navigate('/group-call', { state: call });

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
 import { useIsShown, useLastingEffect } from '../../../core/ui';
 import { useLatest, VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
 import { groupNameOf } from '../groupCallState';
@@ -11,13 +12,9 @@ import { GroupCallLobby } from './GroupCallLobby';
 import { useMediaChoice } from './useMediaChoice';
 import type { WaitingRouteState } from './WaitingForGroupCall';
 
-interface StartingRouteState extends WaitingRouteState {
-  voiceFingerprintId?: string;
-}
-
 /** Lets the person choose a voice fingerprint before a group is called. */
 export function StartingGroupCall() {
-  const route: StartingRouteState = useLocation().state ?? {};
+  const route: WaitingRouteState = useLocation().state ?? {};
   const { groupId = '', translationEnabled = false } = route;
   const { t } = useTranslation();
   const navigate = useNavigate();
@@ -34,20 +31,21 @@ export function StartingGroupCall() {
   const isGoingOn = useRef(false);
   const isShown = useIsShown();
 
-  const join = async (fingerprintId: string | undefined) => {
+  const join = async (voiceFingerprintId: string | undefined) => {
     setIsChoosing(false);
     const { joinGroupCall } = groupCallStore.getState();
-    const isJoined = await joinGroupCall(groupId, translationEnabled, fingerprintId);
+    const isJoined = await joinGroupCall(groupId, translationEnabled, voiceFingerprintId);
     if (!isShown()) return;
     if (!isJoined) {
-      logger.call.error('[StartingGroupCall] No se pudo entrar en la llamada');
+      const { joinProblem } = groupCallStore.getState();
+      showErrorNotice(joinProblem ?? t('call.errors.couldNotStart'));
       navigate('/');
       return;
     }
     isGoingOn.current = true;
     const { callSessionId } = groupCallStore.getState();
     const { inputDeviceId, outputDeviceId } = route;
-    const call = { groupId, groupName, callSessionId, translationEnabled };
+    const call = { groupId, groupName, callSessionId, translationEnabled, voiceFingerprintId };
     const state = { ...call, ...latestMedia.current.handOn(), inputDeviceId, outputDeviceId };
     navigate('/waiting-group-call', { replace: true, state });
   };

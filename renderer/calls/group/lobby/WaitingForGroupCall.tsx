@@ -21,6 +21,7 @@ export interface WaitingRouteState {
   /** Of a call that this window has joined already. */
   callSessionId?: string;
   translationEnabled?: boolean;
+  voiceFingerprintId?: string;
   initialMicEnabled?: boolean;
   initialCameraEnabled?: boolean;
   inputDeviceId?: string | null;
@@ -72,6 +73,7 @@ export function WaitingForGroupCall() {
       groupName,
       callSessionId: callSessionId ?? groupCallStore.getState().callSessionId ?? '',
       translationEnabled,
+      voiceFingerprintId: route.voiceFingerprintId,
       ...media.handOn(),
       inputDeviceId: route.inputDeviceId ?? undefined,
       outputDeviceId: route.outputDeviceId ?? undefined,

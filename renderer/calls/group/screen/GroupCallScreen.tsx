@@ -14,6 +14,7 @@ export interface GroupCallRouteState {
   groupName?: string;
   callSessionId?: string;
   translationEnabled?: boolean;
+  voiceFingerprintId?: string;
   initialMicEnabled?: boolean;
   initialCameraEnabled?: boolean;
   inputDeviceId?: string;
@@ -23,12 +24,18 @@ export interface GroupCallRouteState {
 /** The call of a group, joined by whoever opens it. */
 export function GroupCallScreen() {
   const route: GroupCallRouteState = useLocation().state ?? {};
-  const { groupId = '', callSessionId, translationEnabled = false } = route;
+  const { groupId = '', callSessionId, translationEnabled = false, voiceFingerprintId } = route;
   const { t } = useTranslation();
   const ownName = GroupsStore(({ groups }) => groups.find(({ id }) => id === groupId)?.name);
   const groupName = ownName || route.groupName || t('common.unknownGroup');
   const [source] = useState(() =>
-    GroupCallSource({ groupId, groupName, callSessionId, translationEnabled }),
+    GroupCallSource({
+      groupId,
+      groupName,
+      callSessionId,
+      translationEnabled,
+      voiceFingerprintId,
+    }),
   );
   const { session, problem, isOver, leave, fail, close } = useGroupCallSession(source, route);
   useKeepScreenAwake(true);
