@@ -77,6 +77,9 @@ it('takes in nobody whom its maker may not reach, and keeps no endless texts', a
   expect(await add(eva.id)).toEqual(await add('nobody'));
   await block('DELETE', `/${ana.id}`);
   expect((await add(eva.id)).status).toBe(200);
+  await block('POST', '', { user_id: ana.id });
+  expect(await add(eva.id)).toEqual(await add(ben.id));
+  await block('DELETE', `/${ana.id}`);
 
   const endless = { name: 'N'.repeat(99), description: 'd'.repeat(999) };
   const made = [await ask(ana, 'POST', '', endless), await ask(ana, 'PATCH', `/${id}`, endless)];

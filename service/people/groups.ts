@@ -166,9 +166,11 @@ export function addGroupCalls(router: Router, needs: Needs): void {
     if (!place) return NOT_FOUND;
     if (!place.isAdmin) return NOT_ADMIN;
     const { group } = place;
-    const newcomer = findNewcomer(String((await call.readJson()).user_id), call.user.id);
+    const wantedId = String((await call.readJson()).user_id);
+    // First: it holds for members who have blocked the caller, too, and must not tell of that.
+    if (groups.member(group.id, wantedId)) return refuse(409, 'ALREADY_MEMBER');
+    const newcomer = findNewcomer(wantedId, call.user.id);
     if (!newcomer) return refuseInWords(404, 'USER_NOT_FOUND', 'noSuchPerson');
-    if (groups.member(group.id, newcomer.id)) return refuse(409, 'ALREADY_MEMBER');
     groups.join(group.id, newcomer.id, 'member');
     const others = idsOfMembers(group.id).filter((id) => id !== newcomer.id);
     events.messaging(others, 'member_joined', {
