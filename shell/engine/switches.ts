@@ -40,6 +40,9 @@ export function engineSwitches(settings: EngineSettings, address: string): strin
     // Beside the profile in a person's home folder it would stay when Tavio's own folder is deleted.
     `--disk-cache-dir=${settings.profile}`,
 
+    // A date is written in a field as the page's language has it, not as the engine's own.
+    '--enable-blink-features=LangAttributeAwareFormControlUI',
+
     // An incoming call rings without a click, and nothing slows down while a window is hidden.
     '--autoplay-policy=no-user-gesture-required',
     '--disable-background-timer-throttling',

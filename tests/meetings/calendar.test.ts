@@ -74,6 +74,13 @@ it('plans a meeting with others, moves it, and calls it off', async () => {
   await drag([1, 10], [1, 11]);
   await page.mouse.up();
   await page.getByLabel(composer.title, { exact: true }).fill(TITLE);
+  const start = page.getByLabel(composer.start, { exact: true });
+  const planned = await start.inputValue();
+  // The day comes first in the person's language, whatever the engine's own is.
+  await start.focus();
+  await page.keyboard.type('28');
+  expect(await start.inputValue()).toBe(planned.replace(/-\d\dT/, '-28T'));
+  await start.fill(planned);
   await page.getByRole('checkbox', { name: 'ben' }).check();
   await page.getByPlaceholder('@').fill(EMAIL);
   await button(common.add).click();

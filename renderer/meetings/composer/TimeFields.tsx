@@ -1,6 +1,7 @@
 import { Calendar } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { formatLocale } from '../../core/helpers';
 import { localTimeZone, serviceNow } from '../../core/times';
 import { Checkbox, Input, Select } from '../../core/ui';
 import { allDayRangeOf } from '../dates';
@@ -63,7 +64,7 @@ interface StartFieldProps {
 }
 
 function StartField({ startsAt, bounds, onChange }: StartFieldProps) {
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   /** Halfway through another date the field holds nothing, and must not be filled again meanwhile. */
   const [typed, setTyped] = useState({ text: '', startsAt: Number.NaN });
   const type = (text: string) => {
@@ -75,6 +76,7 @@ function StartField({ startsAt, bounds, onChange }: StartFieldProps) {
   return (
     <Input
       type="datetime-local"
+      lang={formatLocale(i18n.language)}
       label={t('meetings.composer.start')}
       icon={<Calendar size={16} />}
       className="composer-start"
