@@ -1,7 +1,7 @@
-import { ConversationCallButtons, callStore, onCallBegins } from '../calls';
+import { ConversationCallButtons, callStore, isBusyWithCall, onCallBegins } from '../calls';
 import { ConversationCalls } from '../chat';
 import { forgetMeetingChats, interruptVoiceNote, useMessagesStore } from '../conversations';
-import { type CallHere, hasCallHere, onCallHereBegins } from '../core/callsHere';
+import { type CallHere, hasCallHere, isInOtherCall, onCallHereBegins } from '../core/callsHere';
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { beforeSignOut, currentAccountId, forgetStoredTexts } from '../core/session';
 import { presenceNow } from '../core/sockets';
@@ -35,6 +35,7 @@ export function handInNeeds(): void {
     if (callState === 'connecting') takeMicrophone(ACCEPTED);
     else MicrophoneArbiter.terminaLaLlamada(ACCEPTED);
   });
+  isInOtherCall.handIn(isBusyWithCall);
   onCallHereBegins.handIn((call) => {
     takeMicrophone(call);
     return () => MicrophoneArbiter.terminaLaLlamada(call);

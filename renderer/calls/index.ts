@@ -8,6 +8,7 @@ export { LocalTranslationScreen } from './inPerson';
 export { CallScreen } from './oneToOne/audio';
 export { callStore } from './oneToOne/callStore';
 export { StartingVideoCall, VideoCallScreen } from './oneToOne/video';
+export { isBusyWithCall } from './underWay/callWindowPlace';
 export { CallWindowDragBar, CallWindowLoader, onCallBegins } from './window';
 
 /** Apart, so that only the windows of participants load it. */

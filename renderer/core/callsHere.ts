@@ -11,6 +11,9 @@ const running = new Set<CallHere>();
 /** Hears of every call here that begins, and answers what to do when it is over. */
 export const onCallHereBegins = handedIn((_call: CallHere) => () => {});
 
+/** Whether the person is in a call with somebody else already, who must not hear the one here. */
+export const isInOtherCall = handedIn(async () => false);
+
 /** The call has this window's microphone until the answer is called. */
 export function beginCallHere(call: CallHere): () => void {
   running.add(call);

@@ -1,7 +1,9 @@
-import { beginCallHere } from '../../core/callsHere';
+import i18next from 'i18next';
+import { beginCallHere, isInOtherCall } from '../../core/callsHere';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { logger } from '../../core/log';
 import { decodeJwtPayload } from '../../core/net';
+import { showErrorNotice } from '../../core/notices';
 import {
   checkRoomServerUrl,
   createMediaRoom,
@@ -69,6 +71,12 @@ export class AiCall {
     const call: RunningCall = { release: beginCallHere({ hangUp: this.colgar }) };
     this.call = call;
     this.set({ ...NO_AI_CALL, como: 'abriendo' });
+    const isBusy = await isInOtherCall();
+    if (this.call !== call) return;
+    if (isBusy) {
+      showErrorNotice(i18next.t('phoneNumbers.errors.call_in_progress'));
+      return this.colgar();
+    }
     const answer = await openAiCall(language);
     if (this.call !== call) {
       if (answer.abierta) await endAiCall(answer.llamada.sala);

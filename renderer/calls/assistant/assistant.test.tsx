@@ -1,7 +1,7 @@
 import { act, StrictMode } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
-import { endCallsHere, hasCallHere } from '../../core/callsHere';
+import { endCallsHere, hasCallHere, isInOtherCall } from '../../core/callsHere';
 import { i18nReady } from '../../core/language';
 import { AuthStore, type UserRecord } from '../../core/session';
 import {
@@ -104,6 +104,14 @@ it('listens to nobody behind a closed window, though the page lives on', async (
   await screen.reads(aiCall.subtitle);
   expect(service.count(END)).toBeGreaterThan(0);
   expect(FakeRoom.opened[0]?.state).toBe('disconnected');
+});
+
+it('does not listen to another call', async () => {
+  isInOtherCall.handIn(async () => true);
+  await screen.press(aiCall.call);
+  await screen.reads(aiCall.subtitle);
+  expect([service.requests, hasCallHere()]).toEqual([[], false]);
+  isInOtherCall.handIn(async () => false);
 });
 
 it('ends for a call that the person takes', async () => {

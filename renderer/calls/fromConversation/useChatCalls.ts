@@ -10,8 +10,7 @@ import { VoiceFingerprintStore } from '../../rooms';
 import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
 import { callStore, isCalling, NO_CALL } from '../oneToOne/callStore';
-import { isCallUnderWay } from '../underWay/callsUnderWay';
-import { isCallWindowFree } from '../underWay/callWindowPlace';
+import { isBusyWithCall } from '../underWay/callWindowPlace';
 import { openCallWindow } from '../window';
 import { placedCall, wayIntoRoom } from '../window/callRecords';
 import { suggestedCallKind } from './suggestedCallKind';
@@ -128,7 +127,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     const call = { inputDeviceId, outputDeviceId, translationEnabled };
     logger.call.log('📹 [ChatScreen] Iniciando llamada grupal:', conversationId, call);
     callSetup.closeGroupCallModal();
-    if (isCallUnderWay() || !(await isCallWindowFree())) {
+    if (await isBusyWithCall()) {
       // The service would end it.
       logger.call.warn('📹 [ChatScreen] Ya hay una llamada en marcha');
       needs.onCallError(t('phoneNumbers.errors.call_in_progress'));

@@ -4,6 +4,7 @@ import { desktopApi, hasDesktop } from '../../core/desktop';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
+import { isCallUnderWay } from './callsUnderWay';
 
 /** A window whose call is over says so for a moment, and then closes. */
 const LONGEST_FAREWELL_MS = 2500;
@@ -30,6 +31,11 @@ export async function isCallWindowFree(): Promise<boolean> {
   } finally {
     stopListening();
   }
+}
+
+/** Whether the person is in a call, here or in its window, and can't begin another one. */
+export async function isBusyWithCall(): Promise<boolean> {
+  return isCallUnderWay() || !(await isCallWindowFree());
 }
 
 /** Who calls again at once need not wait until the end of the last call has been read. */

@@ -1,6 +1,6 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { endCallsHere, hasCallHere, onCallHereBegins } from '../../core/callsHere';
+import { endCallsHere, hasCallHere, isInOtherCall, onCallHereBegins } from '../../core/callsHere';
 import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import type { PhoneApiResult, PhoneCallStatus, PhoneCallTicket, PhoneNumbersApi } from '../api';
@@ -54,6 +54,17 @@ async function open() {
     hangUp: () => act(() => shown().hangUp()),
   };
 }
+
+it('lets nobody on a telephone hear another call', async () => {
+  isInOtherCall.handIn(async () => true);
+  const { shown, call } = await open();
+  await call();
+  expect(shown()).toMatchObject({ state: 'idle', problem: 'call_in_progress' });
+  expect([service.startPhoneCall.mock.calls, hasCallHere()]).toEqual([[], false]);
+  isInOtherCall.handIn(async () => false);
+  await call();
+  expect(shown().state).toBe('talking');
+});
 
 it('dials once, shows what both say, and hangs up once', async () => {
   const { shown, call, hangUp } = await open();

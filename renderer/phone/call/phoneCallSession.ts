@@ -1,4 +1,4 @@
-import { beginCallHere } from '../../core/callsHere';
+import { beginCallHere, isInOtherCall } from '../../core/callsHere';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
@@ -93,7 +93,9 @@ export class PhoneCallSession {
     const isCurrent = () => attempt === this.attempt;
     this.show({ ...NO_PHONE_CALL, state: 'connecting' });
     await this.hangingUp;
+    const isBusy = await isInOtherCall();
     if (!isCurrent()) return;
+    if (isBusy) return this.fail('call_in_progress');
     const started = await this.api.startPhoneCall(request);
     const ticket = started.ok ? started.data : null;
     if (!isCurrent()) {
