@@ -185,7 +185,8 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
   const own = next(anas, 'new_message');
   const other = next(bens, 'new_message');
   const first = message(meeting.id, 'Hola');
-  anas.emit('send_message', first);
+  const card = { url: 'https://example.org', title: 'Ejemplo' };
+  anas.emit('send_message', { ...first, text: `Hola ${card.url}`, link_preview: card });
   expect(await own).toMatchObject({ id: first.id, conversation_type: 'meeting' });
   expect(await other).toMatchObject({
     id: first.id,
@@ -195,7 +196,7 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
     is_guest: false,
   });
 
-  expect(await unread()).toEqual([[meeting.id, 'Hola', 1]]);
+  expect(await unread()).toEqual([[meeting.id, `Hola ${card.url}`, 1]]);
 
   const evas = await open(eva);
   const refused = next(evas, 'message_error');
@@ -209,7 +210,14 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
   expect(await edited).toMatchObject({ message_id: first.id, new_text: 'Buenas' });
   const history = `/messaging/meetings/${meeting.id}/messages?limit=50&offset=0`;
   expect((await ask(ben, 'GET', history)).body.messages).toMatchObject([
-    { id: first.id, group_id: meeting.id, text: 'Buenas', message_type: 'text' },
+    {
+      id: first.id,
+      group_id: meeting.id,
+      text: 'Buenas',
+      message_type: 'text',
+      // It went with its link.
+      link_preview: null,
+    },
   ]);
   expect((await ask(eva, 'GET', history)).status).toBe(404);
 

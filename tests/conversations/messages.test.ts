@@ -222,11 +222,14 @@ it('follows corrections and deletions, also one that comes before its message', 
     textMessage({ receiver_id: ana.id }, text),
   );
   if (!corrected || !early) throw new Error('There are two');
-  beas.emit('send_message', corrected);
+  const url = 'https://example.org';
+  const card = { text: `Helo ${url}`, link_preview: { url, title: 'Example' } };
+  beas.emit('send_message', { ...corrected, ...card });
   await until(() => expect(shown().at(-1)?.id).toBe(corrected.id));
+  expect(stored(corrected.id)?.link_preview).toContain('Example');
   const body = { content: 'Hello' };
   await service.request('PATCH', `/api/messages/${corrected.id}`, { token: bea.token, body });
-  await untilBoth(corrected.id, { text: 'Hello' });
+  await untilBoth(corrected.id, { text: 'Hello', link_preview: null });
   beas.emit('delete_message', { message_id: corrected.id });
   await until(() => expect(shown().map(({ id }) => id)).not.toContain(corrected.id));
   expect(stored(corrected.id)?.deleted_at).toBeGreaterThan(0);

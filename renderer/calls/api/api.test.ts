@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { markTokenRestored } from '../../core/session';
 import { fakeService, signInAs } from '../../core/testing';
-import { callService, parsePhoneLine, videoCallService } from '.';
+import { callService, groupCallService, parsePhoneLine, videoCallService } from '.';
 import { normalizeAcceptAnswer } from './acceptAnswer';
 
 let service: ReturnType<typeof fakeService>;
@@ -67,6 +67,12 @@ it('takes from a telephone call only what is sound', () => {
     callerPhone: '+33612345678',
   });
   expect(parsePhoneLine({ kind: 'user', line: { id: 7 } })).toBeNull();
+});
+
+it('says goodbye to a group once, since a repeated one would put out who has come back', async () => {
+  service.replies['POST /calls/group/leave'] = 'no answer';
+  const answer = await groupCallService.leaveGroupCall({ callSessionId: 's1' });
+  expect([answer.success, service.requests.length]).toEqual([false, 1]);
 });
 
 describe('video calls', () => {

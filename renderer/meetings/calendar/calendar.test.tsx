@@ -107,6 +107,11 @@ it('opens at the earliest meeting, and stays where the person goes when the line
   await act(async () => listeners.forEach(([, listener]) => void listener({} as never)));
   await screen.reads('Nueva');
   expect([grid.scrollTop, screen.text()]).toEqual([100, expect.not.stringContaining('Tarde')]);
+
+  // Whoever asks for today wants to see the present hour.
+  grid.scrollTop = 1;
+  await screen.press(words.today);
+  expect(grid.scrollTop).not.toBe(1);
 });
 
 it('shows today again days later to who had looked at it, and else the chosen day', async () => {

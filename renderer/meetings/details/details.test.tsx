@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import type { MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import { messagingSocketService } from '../../core/sockets';
 import { type OpenedScreen, openScreen, signInAs } from '../../core/testing';
 import { MeetingsService } from '../../store';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
@@ -48,6 +49,7 @@ beforeEach(async () => {
   const publicInfo = { requiresPasscode: true };
   service.getPublicInfo.mockResolvedValue({ success: true, data: publicInfo as never });
   MeetingsService.start(service as never);
+  vi.spyOn(messagingSocketService, 'on');
   signInAs('ana');
   MeetingsStore.setState({ meetings: [meeting] });
   screen = await openScreen(<MeetingDetailsScreen />);
@@ -58,6 +60,17 @@ afterEach(async () => {
   forgetMeetingsStore();
   vi.unstubAllGlobals();
   vi.clearAllMocks();
+  vi.mocked(messagingSocketService.on).mockRestore();
+});
+
+it('shows what was changed while the line was down', async () => {
+  const data = { ...meeting, title: 'Equipo rojo' };
+  service.getMeeting.mockResolvedValue({ success: true, data });
+  const connected = vi.mocked(messagingSocketService.on).mock.calls;
+  await act(async () => {
+    for (const [event, listener] of connected) if (event === 'connect') listener({} as never);
+  });
+  await screen.reads('Equipo rojo');
 });
 
 it('copies an invitation that tells all that its reader needs', async () => {

@@ -212,16 +212,22 @@ it('learns from the service what the person may do, and that they were taken out
 });
 
 it('shows at once what members change about themselves, and keeps the rest', async () => {
-  const profile = { user_id: 'id-of-ben', display_name: 'Ben', avatar_url: null };
+  const profile = { user_id: 'id-of-ben', display_name: 'Ben', avatar_url: '/ben.png' };
   vi.mocked(GroupsDB.getInstance().getAllCachedMembers).mockResolvedValue([
     { ...profile, preferred_language: 'de' } as GroupMemberCacheRow,
   ]);
+  stored.members = [{ ...member('ben'), avatar_url: profile.avatar_url }, member('lucia', 'admin')];
   await open();
   await screen.reads('@benDeutsch');
   const change = { user_id: 'id-of-ben', username: 'benjamin', display_name: null };
   const relay = Reflect.get(messagingSocketService, 'relay');
-  await act(async () => relay.call(messagingSocketService, 'user_profile_updated', change));
+  const hear = (news: object) =>
+    act(async () => relay.call(messagingSocketService, 'user_profile_updated', news));
+  await hear(change);
   expect(screen.text()).toContain('@benjaminDeutsch');
+  expect(screen.container.querySelector('[src$="/ben.png"]')).not.toBeNull();
+  await hear({ ...change, profile_picture_url: null });
+  expect(screen.container.querySelector('[src$="/ben.png"]')).toBeNull();
 });
 
 it('leaves the next group alone when a change of this one ends late', async () => {

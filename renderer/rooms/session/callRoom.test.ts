@@ -134,6 +134,20 @@ it.each([
   await unmount();
 });
 
+it.each([
+  ['brings back a voice that a reconnection lost', true],
+  ['leaves who has turned the microphone off silent after a reconnection', false],
+])('%s', async (_what, isHeard) => {
+  const { call, connect, unmount } = await open();
+  await connect();
+  const [room] = rooms as [FakeRoom];
+  if (isHeard) await room.localParticipant.setMicrophoneEnabled(false);
+  else await act(() => call().toggleMicrophone());
+  await act(async () => room.emit('reconnected'));
+  expect(room.localParticipant.onAir.includes('audio')).toBe(isHeard);
+  await unmount();
+});
+
 it('shows a device as off that was unplugged', async () => {
   const { call, connect, unmount } = await open();
   await connect();
