@@ -146,6 +146,14 @@ it('shows the group that was chosen last, and only what events can mean', async 
   expect(groups().currentGroup?.id).toBe(id);
   expect(groups().currentGroupMembers).toHaveLength(2);
 
+  const profile = { user_id: bea.id, username: 'bea' };
+  const picture = () =>
+    groups().currentGroupMembers.find(({ user_id }) => user_id === bea.id)?.avatar_url;
+  hear('user_profile_updated', { ...profile, profile_picture_url: '/avatars/bea' });
+  await vi.waitFor(() => expect(picture()).toContain('/avatars/bea'), PATIENCE);
+  hear('user_profile_updated', { ...profile, profile_picture_url: null });
+  await vi.waitFor(() => expect(picture()).toBeNull(), PATIENCE);
+
   const before = groups().groups;
   hear('group_deleted', {});
   hear('group_updated', { name: 'Nadie' });
