@@ -1,5 +1,4 @@
-import type { Socket } from 'socket.io-client';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 
@@ -16,6 +15,7 @@ beforeAll(async () => {
   ben = await service.signUp('ben', { preferred_language: 'en' });
   eva = await service.signUp('eva', { preferred_language: 'fr' });
 });
+afterEach(() => void vi.useRealTimers());
 afterAll(() => service.close());
 
 const ask = (user: { token: string }, method: string, path: string, body?: unknown) =>
@@ -39,16 +39,19 @@ async function open(user: { token: string }) {
 const message = (meetingId: string, text: string) => textMessage({ meeting_id: meetingId }, text);
 
 it('reminds of a meeting five minutes before it begins, except who declined', async () => {
-  const [anas, bens, evas] = await Promise.all([ana, ben, eva].map(open));
-  const reminded = [anas, bens].map((socket) => next(socket as Socket, 'meeting_starting'));
-  const evaIsReminded = vi.fn();
-  evas?.on('meeting_starting', evaIsReminded);
-  const startsAt = Date.now() + 5 * 60_000 + 200;
-  const times = { starts_at: startsAt, ends_at: startsAt + HOUR_MS };
-  const { meeting } = await plan({ ...times, invite_users: [ben.id, eva.id] });
+  const [anas, bens, evas] = [await open(ana), await open(ben), await open(eva)];
+  const { meeting } = await plan({ invite_users: [ben.id, eva.id] });
   await askMeeting(eva, 'POST', `/${meeting.id}/rsvp`, { response: 'declined' });
-  const told = { meeting_id: meeting.id, title: 'Plan', starts_at: startsAt };
+  const reminded = [anas, bens].map((socket) => next(socket, 'meeting_starting'));
+  const evaIsReminded = vi.fn();
+  evas.on('meeting_starting', evaIsReminded);
+  vi.useFakeTimers({ toFake: ['Date'], now: meeting.starts_at - 5 * 60_000 });
+  const told = { meeting_id: meeting.id, title: 'Plan', starts_at: meeting.starts_at };
   expect(await Promise.all(reminded)).toMatchObject([told, told]);
+  // A reminder would have come before this.
+  const changed = next(evas, 'meeting_updated');
+  await askMeeting(ana, 'PATCH', `/${meeting.id}`, { title: 'Better' });
+  await changed;
   expect(evaIsReminded).not.toHaveBeenCalled();
 });
 
