@@ -9,6 +9,7 @@ import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { AuthStore } from '../../core/session';
 import { Card, SettingRow } from '../../core/ui';
+import { appLanguageName } from './appLanguageNames';
 import { LanguageList } from './LanguageList';
 
 /** The language of the screens, in which others then also meet the person. */
@@ -28,7 +29,7 @@ export function AppLanguageCard() {
         isOpen={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       >
-        {getLanguageByCode(i18n.language).name}
+        {appLanguageName(getLanguageByCode(i18n.language)).nativeName}
       </SettingRow>
       {isOpen && <LanguageList languages={languages} selected={i18n.language} onChoose={choose} />}
     </Card>

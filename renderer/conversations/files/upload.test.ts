@@ -67,7 +67,10 @@ async function begin(...upload: Parameters<typeof fileService.uploadFile>) {
 it('sends a file to a person or a group, and tells how far it has come', async () => {
   const onProgress = vi.fn();
   const { request, result } = await begin(note, 'document', 'bea', onProgress);
-  expect(request.headers).toEqual({ Authorization: 'Bearer token-of-ana' });
+  expect(request.headers).toEqual({
+    Authorization: 'Bearer token-of-ana',
+    'Accept-Language': 'es',
+  });
   expect(request.form.get('receiver_id')).toBe('bea');
   request.upload.onprogress?.({ lengthComputable: false, loaded: 1, total: 0 });
   request.upload.onprogress?.({ lengthComputable: true, loaded: 1, total: 3 });

@@ -1,7 +1,7 @@
 import i18next, { type ParseKeys } from 'i18next';
 import { API_FILES_UPLOAD, API_URL } from '../../core/constants';
 import { logger } from '../../core/log';
-import { asRecord, authHeader, nonEmptyText, safeJsonParse } from '../../core/net';
+import { asRecord, authHeader, languageHeader, nonEmptyText, safeJsonParse } from '../../core/net';
 import { AuthStore } from '../../core/session';
 import { watchAccount } from '../../store';
 import { validateFileSize } from './fileKinds';
@@ -43,7 +43,7 @@ export async function uploadFile(
     form.append('message_type', messageType);
     if (groupId) form.append('group_id', groupId);
     else form.append('receiver_id', receiverId);
-    const headers = await authHeader();
+    const headers = { ...languageHeader(), ...(await authHeader()) };
     if (!isSameAccount()) return refused('', ACCOUNT_CHANGED);
     return await send(form, headers, onProgress);
   } catch (error) {

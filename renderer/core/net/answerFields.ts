@@ -6,6 +6,12 @@ export function answerFields(body: unknown): Record<string, unknown> {
   return fields.data ? asRecord(fields.data) : fields;
 }
 
+/** What a refusal says to the person, and not its codes. */
+export function refusalWords(refusal: unknown): string | undefined {
+  const { message, error } = asRecord(refusal);
+  return asTexts([message, error]).find((text) => /[^\w-]/.test(text.trim()));
+}
+
 /** The first of the fields that says something. Ids may also come as numbers. */
 export function readText(fields: Record<string, unknown>, ...names: string[]): string | undefined {
   const texts = names.map((name) => toText(fields[name]));

@@ -7,6 +7,7 @@ import { nonEmptyText, trimmedText } from './answerFields';
 import { type ApiResult, hasAnswer, type RequestOptions, type RetryPolicy } from './apiResult';
 import { getRequestToken, reportRefusal } from './credentials';
 import { asRecord, safeJsonParse } from './json';
+import { languageHeader } from './requestService';
 import { retryDelay } from './retryDelay';
 import { summariseErrorBody } from './summariseErrorBody';
 import { timedFetch } from './timedFetch';
@@ -126,10 +127,8 @@ async function attempt(call: Call, statusBefore: number): Promise<ApiResult> {
 
 async function send(call: Call): Promise<{ status: number; data: unknown }> {
   const { address, method, token, timeoutMs, keepalive } = call;
-  const headers = new Headers(call.headers);
+  const headers = new Headers({ ...languageHeader(), ...call.headers });
   if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json');
-  // What the service says to the person; the engine would ask for its own language.
-  if (i18next.language) headers.set('Accept-Language', i18next.language);
   if (token) headers.set('Authorization', `Bearer ${token}`);
   const body = call.body ? JSON.stringify(call.body) : undefined;
   const response = await timedFetch(address, { method, headers, body, keepalive }, timeoutMs);

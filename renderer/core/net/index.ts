@@ -15,6 +15,7 @@ export {
   nonEmptyText,
   readText,
   readTime,
+  refusalWords,
   trimmedText,
 } from './answerFields';
 export { apiClient, defaultRetryPolicy } from './apiClient';
@@ -31,7 +32,12 @@ export {
 } from './credentials';
 export { asRecord, safeJsonParse } from './json';
 export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';
-export { requestService, type ServiceRequest, serviceHeaders } from './requestService';
+export {
+  languageHeader,
+  requestService,
+  type ServiceRequest,
+  serviceHeaders,
+} from './requestService';
 export { retryDelay } from './retryDelay';
 export { watchServiceClock } from './serviceClockWatch';
 export { summariseErrorBody } from './summariseErrorBody';

@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { API_URL } from '../constants';
 import { getAuthToken } from '../session/tokenSlot';
 import { timedFetch } from './timedFetch';
@@ -34,5 +35,14 @@ export function requestService(
 }
 
 export function serviceHeaders(token = getAuthToken()): Record<string, string> {
-  return { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) };
+  return {
+    ...languageHeader(),
+    'Content-Type': 'application/json',
+    ...(token && { Authorization: `Bearer ${token}` }),
+  };
+}
+
+/** For what the service says to the person; the engine would ask for its own language. */
+export function languageHeader(): Record<string, string> {
+  return i18next.language ? { 'Accept-Language': i18next.language } : {};
 }

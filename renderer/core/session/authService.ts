@@ -12,9 +12,9 @@ import {
   answerFields,
   apiClient,
   asRecord,
-  asTexts,
   hasAnswer,
   parseLanguageCode,
+  refusalWords,
 } from '../net';
 import { clearUserData, getUserLanguage, LANGUAGE_KEY, storage } from '../storage';
 import { getDeviceId, getDeviceName } from './device';
@@ -369,7 +369,7 @@ class AuthService {
       logger.auth.error(`No se pudo ${deed}:`, error);
       if (isUnanswered(answer))
         return { success: false, error: i18next.t('auth.errors.connection') };
-      return { success: false, error: wordsOf(data) ?? i18next.t(FAILURES[deed]) };
+      return { success: false, error: refusalWords(data) ?? i18next.t(FAILURES[deed]) };
     }
     const seconds = retryAfterSeconds(data);
     logger.auth.warn(`Freno de intentos al ${deed}: ${seconds}s`);
@@ -392,12 +392,6 @@ async function thisDevice() {
 /** An error of the service, or of something on the way to it, tells nothing about what was asked. */
 function isUnanswered(answer: ApiResult): boolean {
   return !hasAnswer(answer) || answer.status >= 500;
-}
-
-/** What the service says to the person, and not its codes. */
-function wordsOf(refusal: unknown): string | undefined {
-  const { message, error } = asRecord(refusal);
-  return asTexts([message, error]).find((text) => /[^\w-]/.test(text.trim()));
 }
 
 function isEmailTaken({ status, data }: ApiResult): boolean {

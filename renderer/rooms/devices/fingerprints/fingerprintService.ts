@@ -4,7 +4,7 @@ import { logger } from '../../../core/log';
 import {
   apiClient,
   asRecord,
-  nonEmptyText,
+  refusalWords,
   requestService,
   safeJsonParse,
 } from '../../../core/net';
@@ -43,11 +43,10 @@ export const VoiceFingerprintService = {
     const response = await requestService(PATH, request).catch(() => {
       throw new Error(i18next.t('auth.errors.connection'));
     });
-    const text = await response.text();
-    const answer = asRecord(safeJsonParse(text));
+    const answer = asRecord(safeJsonParse(await response.text()));
     if (!response.ok) {
       logger.audio.error('[VoiceFingerprintService] Error response:', response.status);
-      throw new Error(refusalOf(answer, text) || i18next.t('voiceFingerprint.enrollment.error'));
+      throw new Error(refusalWords(answer) ?? i18next.t('voiceFingerprint.enrollment.error'));
     }
     return readFingerprint(answer.data ?? answer, sentName);
   },
@@ -84,12 +83,6 @@ export const VoiceFingerprintService = {
 
 function pathOf(id: string): string {
   return `${PATH}/${encodeURIComponent(id)}`;
-}
-
-/** The service's words: in a field, or as the whole body. */
-function refusalOf({ message, error }: Record<string, unknown>, body: string): string {
-  const otherwise = safeJsonParse(body) === null ? body : '';
-  return nonEmptyText(message) ?? nonEmptyText(error) ?? otherwise;
 }
 
 function readFingerprint(

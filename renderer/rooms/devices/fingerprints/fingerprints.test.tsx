@@ -1,5 +1,6 @@
 import { act } from 'react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import texts from '../../../../locales/es.json';
 import { fakeMicrophone, fakeService, openScreen, signInAs } from '../../../core/testing';
 import { VoiceFingerprintStore as store } from './fingerprintStore';
 import { VoiceFingerprintEnrollment } from './VoiceFingerprintEnrollment';
@@ -97,13 +98,16 @@ describe('recording a fingerprint', () => {
     await unmount();
   });
 
-  it('can be tried again with the reason in sight when the service refuses it', async () => {
-    service.replies[`POST ${PATH}`] = { status: 422, body: { message: 'Too quiet' } };
+  it.each([
+    [{ status: 422, body: { message: 'Too quiet' } }, 'Too quiet'],
+    [{ status: 500, body: { error: 'SERVER_ERROR' } }, texts.voiceFingerprint.enrollment.error],
+  ])('can be tried again with the reason in sight after %o', async (refusal, reason) => {
+    service.replies[`POST ${PATH}`] = refusal;
     const { find, text, press, pass, unmount } = await enroll();
     await pass(1100);
     await press('9s restantes');
     await pass(100);
-    expect(text()).toContain('Too quiet');
+    expect(text()).toContain(reason);
     expect(find('Pulsa para empezar a grabar')).toBeDefined();
     await unmount();
   });
