@@ -7,9 +7,9 @@ type LaterColumn =
   | 'edited_at'
   | 'read_by'
   | 'display_options'
-  | `translated_audio_${string}`
-  | `audio_translation_${string}`
-  | `transcription_${string}`;
+  | `translated_audio_${'path' | 'duration'}`
+  | `audio_translation_${'status' | 'error'}`
+  | `transcription_${'text' | 'language' | 'status' | 'error'}`;
 
 /** All other columns, so that none is forgotten. */
 type NewMessageRow = { [Column in Exclude<keyof MessageRow, LaterColumn>]: MessageRow[Column] };
