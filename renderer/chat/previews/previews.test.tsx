@@ -81,6 +81,12 @@ describe('the card of a link', () => {
     expect(page.container.querySelector('button')?.title).toBe(PREVIEW.url);
   });
 
+  it('breaks the endless words of a title and its text', async () => {
+    const endless = 'T'.repeat(1200);
+    await show({ preview: { ...PREVIEW, title: endless, description: endless } });
+    expect(page.container.querySelectorAll('wbr')).toHaveLength(6);
+  });
+
   it('takes the picture of somebody else’s link from the service', async () => {
     const preview = { ...PREVIEW, image: IMAGE, thumbnail_file_id: 'a/b' };
     await show({ preview, groupId: 'g1' });

@@ -120,6 +120,14 @@ it('lets those take away each of several pictures who may', async () => {
   await unmount();
 });
 
+it('breaks the endless word of a guest, which would stop the window', async () => {
+  const author = { id: 'guest', name: 'Eva', kind: 'guest' };
+  const messages = [{ id: 'a', author, text: 'T'.repeat(1200), sentAt: 1 }];
+  const { container, unmount } = await open({ changes: { messages } });
+  expect(container.querySelectorAll('wbr')).toHaveLength(3);
+  await unmount();
+});
+
 it('takes files where nobody may write, and says when there is no chat', async () => {
   const closed = await open({ changes: { permissions: { canWrite: false, canAttach: true } } });
   expect([closed.field().disabled, closed.field().placeholder]).toEqual([true, 'Sólo puedes leer']);
