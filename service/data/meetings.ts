@@ -138,7 +138,7 @@ export function createMeetings({ database, nextChange }: DataFile) {
     "SELECT * FROM meetings WHERE status IN ('scheduled', 'live') AND ends_at < ?",
   );
   const starting = database.prepare<[number, number], Meeting>(
-    "SELECT * FROM meetings WHERE status = 'scheduled' AND starts_at > ? AND starts_at <= ?",
+    "SELECT * FROM meetings WHERE status IN ('scheduled', 'live') AND starts_at > ? AND starts_at <= ?",
   );
   const people = database.prepare<[string], MeetingPerson>(
     'SELECT * FROM meeting_people WHERE meeting_id = ? ORDER BY role DESC, changed',

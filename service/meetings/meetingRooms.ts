@@ -119,8 +119,10 @@ export function createMeetingRooms(needs: Needs) {
   function remind(now: number): void {
     const until = now + REMINDER_MS;
     for (const meeting of meetings.starting(Math.max(remindedUntil, now), until)) {
+      const present = rooms.people(roomOf(meeting));
       for (const { identity, response } of meetings.people(meeting.id)) {
-        if (response !== 'declined') notices.tellOne(meeting, identity, 'meeting_starting');
+        if (response === 'declined' || present.includes(identity)) continue;
+        notices.tellOne(meeting, identity, 'meeting_starting');
       }
     }
     remindedUntil = until;

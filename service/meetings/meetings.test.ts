@@ -38,21 +38,23 @@ async function open(user: { token: string }) {
 
 const message = (meetingId: string, text: string) => textMessage({ meeting_id: meetingId }, text);
 
-it('reminds of a meeting five minutes before it begins, except who declined', async () => {
+it('reminds of a meeting five minutes before it begins, except who declined or is early', async () => {
   const [anas, bens, evas] = [await open(ana), await open(ben), await open(eva)];
   const { meeting } = await plan({ invite_users: [ben.id, eva.id] });
   await askMeeting(eva, 'POST', `/${meeting.id}/rsvp`, { response: 'declined' });
-  const reminded = [anas, bens].map((socket) => next(socket, 'meeting_starting'));
-  const evaIsReminded = vi.fn();
-  evas.on('meeting_starting', evaIsReminded);
+  await askMeeting(ana, 'POST', `/by-code/${meeting.join_code}/join`, { spoken_language: 'es' });
+  fake.enter(`meeting_${meeting.join_code}`, ana.id);
+  const reminder = next(bens, 'meeting_starting');
+  const isReminded = vi.fn();
+  for (const socket of [anas, evas]) socket.on('meeting_starting', isReminded);
   vi.useFakeTimers({ toFake: ['Date'], now: meeting.starts_at - 5 * 60_000 });
   const told = { meeting_id: meeting.id, title: 'Plan', starts_at: meeting.starts_at };
-  expect(await Promise.all(reminded)).toMatchObject([told, told]);
+  expect(await reminder).toMatchObject(told);
   // A reminder would have come before this.
-  const changed = next(evas, 'meeting_updated');
+  const changed = [anas, evas].map((socket) => next(socket, 'meeting_updated'));
   await askMeeting(ana, 'PATCH', `/${meeting.id}`, { title: 'Better' });
-  await changed;
-  expect(evaIsReminded).not.toHaveBeenCalled();
+  await Promise.all(changed);
+  expect(isReminded).not.toHaveBeenCalled();
 });
 
 it('plans a meeting with the people who are invited, and lets its organizer change it', async () => {
