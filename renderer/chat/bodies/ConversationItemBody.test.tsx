@@ -84,6 +84,11 @@ const press = async (selector: string) => {
   await act(async () => find(selector)?.click());
 };
 
+it('breaks the endless word of a text, which would stop the window', async () => {
+  await show({ text: 'T'.repeat(1200) });
+  expect(page.container.querySelectorAll('wbr')).toHaveLength(3);
+});
+
 describe('a document', () => {
   const pdf = (file_status: FileStatus, file_local_path: string | null = null): Given => ({
     message_type: 'document',
