@@ -1,7 +1,13 @@
 import { ConversationCallButtons, callStore, isBusyWithCall, onCallBegins } from '../calls';
 import { ConversationCalls } from '../chat';
 import { forgetMeetingChats, interruptVoiceNote, useMessagesStore } from '../conversations';
-import { type CallHere, hasCallHere, isInOtherCall, onCallHereBegins } from '../core/callsHere';
+import {
+  type CallHere,
+  hasCallHere,
+  isInOtherCall,
+  onCallHereBegins,
+  watchCallsHere,
+} from '../core/callsHere';
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { beforeSignOut, currentAccountId, forgetStoredTexts } from '../core/session';
 import { presenceNow } from '../core/sockets';
@@ -20,7 +26,12 @@ export function handInNeeds(): void {
   people.isInCall.handIn(
     () => hasCallHere() || !['idle', 'error'].includes(callStore.getState().callState),
   );
-  people.onCallChanges.handIn((listener) => callStore.subscribe(listener));
+  people.onCallChanges.handIn((listener) => {
+    const removers = [callStore.subscribe(listener), watchCallsHere(listener)];
+    return () => {
+      for (const remove of removers) remove();
+    };
+  });
   presenceNow.handIn(people.ownPresence);
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));

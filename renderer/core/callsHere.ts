@@ -7,6 +7,7 @@ export interface CallHere {
 }
 
 const running = new Set<CallHere>();
+const watchers = new Set<() => void>();
 
 /** Hears of every call here that begins, and answers what to do when it is over. */
 export const onCallHereBegins = handedIn((_call: CallHere) => () => {});
@@ -18,9 +19,22 @@ export const isInOtherCall = handedIn(async () => false);
 export function beginCallHere(call: CallHere): () => void {
   running.add(call);
   const tellEnd = onCallHereBegins(call);
+  tellWatchers();
   return () => {
-    if (running.delete(call)) tellEnd();
+    if (!running.delete(call)) return;
+    tellEnd();
+    tellWatchers();
   };
+}
+
+/** Hears when one begins or ends, until the answer is called. */
+export function watchCallsHere(watcher: () => void): () => void {
+  watchers.add(watcher);
+  return () => watchers.delete(watcher);
+}
+
+function tellWatchers(): void {
+  for (const tell of watchers) tell();
 }
 
 export function hasCallHere(): boolean {

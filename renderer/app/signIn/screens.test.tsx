@@ -234,23 +234,29 @@ it('finishes the sign-up once name, language and voice are there, also when only
   expect(AuthStore.getState().isAuthenticated).toBe(true);
 });
 
-it('puts nothing into the profile of who has taken the window over meanwhile', async () => {
-  signInAs('ben');
-  let answer = (_reply: Reply) => {};
-  service.replies['POST /auth/username'] = () => new Promise((resolve) => (answer = resolve));
-  service.replies['POST /auth/login'] = { body: { token: makeToken('ana'), user: USER } };
-  await open(<FirstRunProfileScreen />);
-  await fill('ben');
-  await press('Español');
-  await press('Masculino');
-  await press('Continuar');
-  // What is changed now would be lost.
-  expect(page.container.querySelector('input:enabled, fieldset:enabled')).toBeNull();
-  await act(() => AuthStore.getState().login(USER.email, 'Segura-1234'));
-  await act(async () => answer({ body: { token: makeToken('ben') } }));
-  expect(service.count('PATCH /users/profile')).toBe(0);
-  expect(AuthStore.getState().user?.id).toBe('ana');
-});
+it.each(['POST /auth/username', 'PATCH /users/profile'])(
+  'does nothing more for who has taken the window over before the answer to %s',
+  async (late) => {
+    signInAs('ben');
+    let answer = (_reply: Reply) => {};
+    service.replies['POST /auth/username'] = { body: { token: makeToken('ben') } };
+    service.replies[late] = () => new Promise((resolve) => (answer = resolve));
+    service.replies['POST /auth/login'] = { body: { token: makeToken('ana'), user: USER } };
+    await open(<FirstRunProfileScreen />);
+    await fill('ben');
+    await press('Español');
+    await press('Masculino');
+    await press('Continuar');
+    // What is changed now would be lost.
+    expect(page.container.querySelector('input:enabled, fieldset:enabled')).toBeNull();
+    await vi.waitFor(() => expect(service.count(late)).toBe(1), PATIENCE);
+    await act(() => AuthStore.getState().login(USER.email, 'Segura-1234'));
+    const asked = service.requests.length;
+    await act(async () => answer({ body: { token: makeToken('ben'), user: { id: 'ben' } } }));
+    expect(service.requests).toHaveLength(asked);
+    expect(AuthStore.getState().user?.id).toBe('ana');
+  },
+);
 
 it.each([
   ['the confirmation', <VerifyEmailScreen key="1" {...WAITING} />],

@@ -2,6 +2,7 @@ import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { CallWindowRecord } from '../../../bridge';
 import texts from '../../../locales/es.json';
+import { beginCallHere } from '../../core/callsHere';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
@@ -159,6 +160,16 @@ const inviteToGroup = () =>
       callerUsername: 'eva',
     }),
   );
+
+it('ends a call with a telephone when the person joins a group instead', async () => {
+  service.replies['GET /calls/group/g1/status'] = {};
+  const hangUp = vi.fn();
+  const end = beginCallHere({ hangUp });
+  await inviteToGroup();
+  await screen.press(texts.groups.incomingCall.join);
+  expect(hangUp).toHaveBeenCalledOnce();
+  end();
+});
 
 it('goes on ringing for a group when a call ends that this window does not have', async () => {
   await inviteToGroup();
