@@ -248,7 +248,7 @@ it.each(['POST /auth/username', 'PATCH /users/profile'])(
     await press('Masculino');
     await press('Continuar');
     // What is changed now would be lost.
-    expect(page.container.querySelector('input:enabled, fieldset:enabled')).toBeNull();
+    expect(page.container.querySelector(':is(input, fieldset):not([disabled])')).toBeNull();
     await vi.waitFor(() => expect(service.count(late)).toBe(1), PATIENCE);
     await act(() => AuthStore.getState().login(USER.email, 'Segura-1234'));
     const asked = service.requests.length;

@@ -73,7 +73,9 @@ describe('signing in', () => {
     const first = await openWindow();
     expect(await first.state().login('ana@example.org', 'secret')).toBe(true);
     const { noticeStore } = await import('../notices');
-    expect(noticeStore.getState().aviso?.mensaje).toContain('Phone has been signed out');
+    const { mensaje, duracion } = noticeStore.getState().aviso ?? {};
+    expect(mensaje).toContain('Phone has been signed out');
+    expect(duracion).toBeGreaterThan(3000);
     expect(first.state()).toMatchObject({ isAuthenticated: true, isLoading: false });
     expect([i18next.language, localStorage.getItem('@user_language')]).toEqual(['en', 'en']);
     expect(sockets.steps).toEqual(['online']);

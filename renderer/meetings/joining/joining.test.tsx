@@ -130,6 +130,20 @@ describe('the preparation of a meeting', () => {
     screen = await openScreen(<MeetingPrejoinScreen />);
   }
 
+  it('holds the devices open only while the window shows', async () => {
+    const track = { stop: vi.fn() };
+    const getTracks = () => [track];
+    const stream = { getTracks, getAudioTracks: getTracks, getVideoTracks: getTracks };
+    const getUserMedia = async () => Object.assign(new MediaStream(), stream);
+    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('visible');
+    await openPrejoin();
+    expect(track.stop).not.toHaveBeenCalled();
+    visibility.mockReturnValue('hidden');
+    await act(async () => document.dispatchEvent(new Event('visibilitychange')));
+    expect(track.stop).toHaveBeenCalled();
+  });
+
   it('opens the window with what was chosen, once', async () => {
     service.joinMeeting.mockResolvedValue({ success: true, data: join });
     await openPrejoin();

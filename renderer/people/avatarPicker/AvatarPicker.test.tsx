@@ -111,6 +111,19 @@ it('keeps the picture when another one can not be sent, or this one not be delet
   expect(await readAlert()).toBe('avatarPicker.errorDeleting');
 });
 
+it('shows the picture large, also to who double-clicks it, until a press beside it', async () => {
+  await open({ avatarUrl: PICTURE });
+  await press('.avatar-picker');
+  const pressBeside = (detail: number) =>
+    act(async () => {
+      find('.avatar-preview')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+    });
+  await pressBeside(2);
+  expect(find('.avatar-preview')).not.toBeNull();
+  await pressBeside(1);
+  expect(find('.avatar-preview')).toBeNull();
+});
+
 it('refuses what is no picture before cropping, and what is too large after it', async () => {
   const upload = vi.spyOn(avatarService, 'uploadAvatar');
   vi.mocked(imageProcessing.processFileForUpload).mockResolvedValue({ success: false, error: '' });
