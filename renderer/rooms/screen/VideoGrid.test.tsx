@@ -29,6 +29,18 @@ it('shows nine people: oneself, who spoke last, and who was there before', async
   await unmount();
 });
 
+it('breaks an endless word on a face, which would hold up all the others', async () => {
+  const eva = new FakeRoom().join('eva');
+  const { container, unmount } = await render(
+    <VideoGrid
+      remoteParticipants={asRemote([eva])}
+      subtitles={new Map([['eva', 'T'.repeat(1200)]])}
+    />,
+  );
+  expect(container.querySelectorAll('wbr')).toHaveLength(3);
+  await unmount();
+});
+
 it('shows the initials while the camera is off', async () => {
   vi.useFakeTimers();
   const ana = new FakeRoom().join('ana');

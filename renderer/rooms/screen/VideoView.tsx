@@ -1,7 +1,7 @@
 import type { Participant } from 'livekit-client';
 import { memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { classNames, initialsOf } from '../../core/ui';
+import { breakable, classNames, initialsOf } from '../../core/ui';
 import { showVideo, type VideoSource } from './attachVideo';
 import './VideoView.css';
 
@@ -46,7 +46,7 @@ export const VideoView = memo(function VideoView(props: VideoViewProps) {
       )}
       {subtitle && (
         <p className="video-view-subtitle" dir="auto">
-          {subtitle}
+          {breakable(subtitle)}
         </p>
       )}
       {props.badge && <span className="video-view-badge">{props.badge}</span>}
