@@ -19,13 +19,12 @@ export function editsOf(number: PhoneNumber): NumberEdits {
   };
 }
 
-/** The edits once the number has changed elsewhere: what nobody touched here follows it. */
+/** The edits once the number has changed: what nobody has touched since `untouched` follows it. */
 export function followNumber(
   edits: NumberEdits,
-  before: PhoneNumber,
+  untouched: NumberEdits,
   now: PhoneNumber,
 ): NumberEdits {
-  const untouched = editsOf(before);
   const isTouched = ([name, value]: [string, unknown]) =>
     value !== untouched[name as keyof NumberEdits];
   return { ...editsOf(now), ...Object.fromEntries(Object.entries(edits).filter(isTouched)) };

@@ -32,6 +32,8 @@ const toNumber = (fields: object) => parsePhoneNumber({ ...ACTIVE, ...fields }) 
 let stored: PhoneNumber[];
 let reads: (() => Promise<PhoneApiResult<PhoneNumber | null>>)[];
 let sent: NumberChanges[];
+/** Before the service answers to a change. */
+let whileSaving: () => Promise<void> | void;
 let notify: (notice: NumberNotice) => void;
 let screen: OpenedScreen;
 
@@ -41,6 +43,7 @@ const api = {
   getNumber: async () => reads.shift()?.() ?? { ok: true, data: stored[0] ?? null },
   async updateNumber(_: number, changes: NumberChanges) {
     sent.push(changes);
+    await whileSaving();
     stored = stored.map((number) => ({ ...number, ...changes }) as PhoneNumber);
     return { ok: true, data: stored[0] };
   },
@@ -59,6 +62,7 @@ beforeEach(async () => {
   stored = [toNumber({})];
   reads = [];
   sent = [];
+  whileSaving = nothing;
 });
 
 afterEach(() => screen.unmount());
@@ -99,6 +103,22 @@ it('keeps what is being edited when the service tells of a change', async () => 
   await screen.reads(status.suspended);
   await screen.press(settings.save);
   expect(sent).toEqual([{ answerMode: 'off' }]);
+});
+
+it('keeps what is changed while the service is saving, and does not call it saved', async () => {
+  await open();
+  await chooseMode(settings.mode.off);
+  whileSaving = () => chooseMode(settings.mode.forward);
+  await screen.press(settings.save);
+  whileSaving = nothing;
+  expect(screen.text()).not.toContain(settings.saved);
+  await screen.type(settings.forwardTo, '+34 600 111 222');
+  await screen.press(settings.save);
+  await screen.reads(settings.saved);
+  expect(sent).toEqual([
+    { answerMode: 'off' },
+    { answerMode: 'forward', forwardTo: '+34600111222' },
+  ]);
 });
 
 it('leaves what was changed on another device, and says "saved" of nothing that was not', async () => {

@@ -22,6 +22,8 @@ export function useNumberSettings(numberId: number) {
   const [isReleased, setIsReleased] = useState(false);
   /** Also holds in the moment before the screen is drawn anew. */
   const isBusy = useRef(false);
+  /** Since the last save began. */
+  const isEdited = useRef(false);
   const latest = useRef<PhoneNumber>(null);
 
   function show(shown: PhoneNumber): void {
@@ -41,7 +43,9 @@ export function useNumberSettings(numberId: number) {
         if (!before) setError(null);
         latest.current = now;
         setNumber(now);
-        setEdits((edits) => (edits && before ? followNumber(edits, before, now) : editsOf(now)));
+        setEdits((edits) =>
+          edits && before ? followNumber(edits, editsOf(before), now) : editsOf(now),
+        );
       } else if (!before) {
         setError(value.ok ? 'not_found' : value.error);
       }
@@ -84,6 +88,7 @@ export function useNumberSettings(numberId: number) {
     isReleased,
 
     edit(changes: Partial<NumberEdits>): void {
+      isEdited.current = true;
       setIsSaved(false);
       setEdits((before) => before && { ...before, ...changes });
     },
@@ -97,10 +102,16 @@ export function useNumberSettings(numberId: number) {
       if (isWrong) return;
       const changes = numberSettingsChanges(number, { ...edits, forwardTo });
       if (Object.keys(changes).length === 0) return setIsSaved(true);
+      isEdited.current = false;
       const answer = await doAlone('saving', () => api.updateNumber(numberId, changes));
       if (!answer?.ok) return;
-      if (answer.data) show(answer.data);
-      setIsSaved(true);
+      const { data } = answer;
+      if (data) {
+        latest.current = data;
+        setNumber(data);
+        setEdits((now) => now && followNumber(now, edits, data));
+      }
+      setIsSaved(!isEdited.current);
     },
 
     async release(): Promise<void> {
