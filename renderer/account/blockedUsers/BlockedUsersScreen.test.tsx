@@ -51,6 +51,12 @@ it('reads on without leaving out who moved up when others were unblocked', async
   expect(screen.findAll(texts.more)).toEqual([]);
 });
 
+it('unblocks one person at a double click', async () => {
+  await screen.press(texts.unblock);
+  await screen.pressAgain(texts.unblock);
+  expect(names()).toEqual(['bea', 'carl']);
+});
+
 it('says that nobody is blocked only when there is nobody on the other pages either', async () => {
   for (let count = 0; count < 3; count += 1) await screen.press(texts.unblock);
   expect(screen.text()).not.toContain(texts.empty);

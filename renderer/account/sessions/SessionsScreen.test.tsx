@@ -83,6 +83,16 @@ describe('the screen', () => {
     await vi.waitFor(() => expect(rows()).toHaveLength(3), PATIENCE);
   });
 
+  it('closes one at a double click', async () => {
+    await open([HERE, WEB, PHONE]);
+    service.replies['DELETE /sessions/7'] = {};
+    service.replies['DELETE /sessions/web'] = {};
+    await screen.press(texts.close);
+    await vi.waitFor(() => expect(service.count('DELETE /sessions/web')).toBe(1), PATIENCE);
+    await screen.pressAgain(texts.close);
+    expect(rows()).toHaveLength(2);
+  });
+
   it('closes all after a yes, and signs out here too', async () => {
     const logout = vi.spyOn(AuthStore.getState(), 'logout').mockResolvedValue();
     await open([HERE, WEB]);

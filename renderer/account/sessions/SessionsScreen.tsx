@@ -11,6 +11,7 @@ import {
   FailedState,
   Spinner,
   showAlert,
+  skipRestOfDoubleClick,
 } from '../../core/ui';
 import { SessionRow } from './SessionRow';
 import { sessionsApi } from './sessionsApi';
@@ -41,6 +42,8 @@ export function SessionsScreen() {
 
   async function closeOne(id: string) {
     if (closing) return;
+    // The next device comes to lie under the pointer.
+    skipRestOfDoubleClick();
     leaveOut(id);
     if (!(await close(id, () => sessionsApi.cerrarLa(id)))) load();
   }

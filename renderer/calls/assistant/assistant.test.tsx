@@ -85,10 +85,7 @@ it('hears the assistant, shows what both say, and ends at the service', async ()
 it('begins at a double click, and ends at another one', async () => {
   const doubleClick = async (first: string, second: string) => {
     await screen.press(first);
-    const button = screen.find(second);
-    await act(async () =>
-      button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })),
-    );
+    await screen.pressAgain(second);
   };
   await doubleClick(aiCall.call, aiCall.hangUp);
   await screen.reads(aiCall.listening);

@@ -49,6 +49,11 @@ export async function openScreen(
     /** Waits for these words. */
     reads: (words: string) => vi.waitFor(() => expect(text()).toContain(words), PATIENCE),
     press: (name: string) => act(async () => find(name).click()),
+    /** The rest of a double click, on what has come to lie under the pointer. */
+    pressAgain: (name: string) =>
+      act(async () => {
+        find(name).dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
+      }),
     type: (name: string, words: string) => typeInto(find(name), words),
   };
 }

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import './SettingRow.css';
 
 export interface SettingRowProps {
@@ -36,12 +36,16 @@ export function SettingRow(props: SettingRowProps) {
     return <label className="setting-row">{content}</label>;
   }
   if (!onClick) return <div className="setting-row">{content}</div>;
+  // A double click opens it, and doesn't close it at once.
+  const press = (event: MouseEvent) => {
+    if (isOpen === undefined || event.detail <= 1) onClick();
+  };
   return (
     <button
       type="button"
       className="setting-row"
       aria-expanded={isOpen}
-      onClick={onClick}
+      onClick={press}
       disabled={disabled}
     >
       {content}

@@ -127,9 +127,7 @@ it('orders one number however often the button is pressed while the service is s
   ];
   const button = screen.find(get.confirm);
   // The second half of a double click on the step before.
-  await act(async () =>
-    button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })),
-  );
+  await screen.pressAgain(get.confirm);
   expect(orderKeys.isPending()).toBe(false);
   await act(async () => {
     button.click();
