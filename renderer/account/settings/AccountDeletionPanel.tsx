@@ -4,7 +4,14 @@ import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { AuthStore, GoogleSignIn } from '../../core/session';
 import { cachedDateTimeFormat } from '../../core/times';
-import { Button, Card, Input, SettingRow, useFocusReturn } from '../../core/ui';
+import {
+  Button,
+  Card,
+  Input,
+  SettingRow,
+  skipRestOfDoubleClick,
+  useFocusReturn,
+} from '../../core/ui';
 import {
   cancelAccountDeletion,
   type DeletionAnswer,
@@ -33,6 +40,8 @@ export function AccountDeletionPanel() {
   const [phase, setPhase] = useState<Phase>(CLOSED);
   const [password, setPassword] = useState('');
   const latestAttempt = useRef(0);
+  /** What a closed panel opens with: a deletion under way can be taken back. */
+  const closedPhase = useRef(ASKING);
   const isOpen = phase.fase !== 'cerrado';
 
   useEffect(() => {
@@ -44,6 +53,8 @@ export function AccountDeletionPanel() {
   function collapse() {
     // Who comes back from the browser after this has changed their mind.
     latestAttempt.current += 1;
+    const isAskedFor = phase.fase === 'correo-enviado' || phase.fase === 'pendiente';
+    closedPhase.current = isAskedFor ? phase : ASKING;
     setPhase(CLOSED);
   }
 
@@ -78,7 +89,9 @@ export function AccountDeletionPanel() {
   }
 
   async function takeBack() {
-    if (await cancelAccountDeletion()) setPhase(CLOSED);
+    if (!(await cancelAccountDeletion())) return;
+    closedPhase.current = ASKING;
+    setPhase(CLOSED);
   }
 
   return (
@@ -87,7 +100,7 @@ export function AccountDeletionPanel() {
         icon={<Trash2 size={18} />}
         label={t('account.deleteAccount.title')}
         isOpen={isOpen}
-        onClick={isOpen ? collapse : () => setPhase(ASKING)}
+        onClick={isOpen ? collapse : () => setPhase(closedPhase.current)}
       />
       {isOpen && (
         <Body key={phase.fase === 'pidiendo' ? 'preguntando' : phase.fase}>{content()}</Body>
@@ -147,6 +160,8 @@ export function AccountDeletionPanel() {
 function Body({ children }: { children: ReactNode }) {
   const body = useRef<HTMLDivElement>(null);
   useFocusReturn(body);
+  // Each phase brings other buttons to the same place.
+  useEffect(skipRestOfDoubleClick, []);
   return (
     <div ref={body} className="account-deletion">
       {children}

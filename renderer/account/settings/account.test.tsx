@@ -116,6 +116,19 @@ describe('hiding from searches', () => {
   });
 });
 
+it('chooses a language by double clicks, and nothing that moves up below the list', async () => {
+  const again = (name: string) =>
+    act(async () => {
+      find(name).dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
+    });
+  await open();
+  await press(spanish.account.language.title);
+  await again(spanish.account.language.title);
+  await press('Español');
+  await again(spanish.account.deleteAccount.title);
+  expect(page.container.querySelector('.account-deletion')).toBeNull();
+});
+
 it('keeps a new language on the screens when the service does not take it, and says so', async () => {
   await open();
   await press(spanish.account.language.title);
@@ -189,7 +202,12 @@ describe('deleting the account', () => {
       body: { pending: true, expires_at: '2031-05-06T07:08:09Z' },
     };
     await open();
-    expect(shown()).toMatch(/^Tienes un borrado pendiente.*2031.*Cancelar el borrado$/);
+    const pending = /^Tienes un borrado pendiente.*2031.*Cancelar el borrado$/;
+    expect(shown()).toMatch(pending);
+    await press(texts.title);
+    expect(shown()).toBeUndefined();
+    await press(texts.title);
+    expect(shown()).toMatch(pending);
   });
 
   it.each<[number, object, string, boolean]>([

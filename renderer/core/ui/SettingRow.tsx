@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import type { MouseEvent, ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { skipRestOfDoubleClick } from './useFirstPress';
 import './SettingRow.css';
 
 export interface SettingRowProps {
@@ -20,6 +21,10 @@ export interface SettingRowProps {
 /** One setting, in a `Card` or in a panel. */
 export function SettingRow(props: SettingRowProps) {
   const { icon, label, description, control, children, onClick, isOpen, disabled } = props;
+  useEffect(() => {
+    // What stands below it moves, and a double click would close it again.
+    if (isOpen !== undefined) skipRestOfDoubleClick();
+  }, [isOpen]);
   const content = (
     <>
       {icon}
@@ -36,16 +41,12 @@ export function SettingRow(props: SettingRowProps) {
     return <label className="setting-row">{content}</label>;
   }
   if (!onClick) return <div className="setting-row">{content}</div>;
-  // A double click opens it, and doesn't close it at once.
-  const press = (event: MouseEvent) => {
-    if (isOpen === undefined || event.detail <= 1) onClick();
-  };
   return (
     <button
       type="button"
       className="setting-row"
       aria-expanded={isOpen}
-      onClick={press}
+      onClick={onClick}
       disabled={disabled}
     >
       {content}
