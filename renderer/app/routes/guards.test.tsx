@@ -7,6 +7,7 @@ import { fakeService, render, signInAs } from '../../core/testing';
 import { clearStartupDone, markStartupDone } from '../startupDone';
 import { ProtectedRoute } from './ProtectedRoute';
 import { PublicRoute } from './PublicRoute';
+import { SignUpRoute } from './SignUpRoute';
 
 const VALIDATE = 'POST /auth/validate-token';
 
@@ -50,7 +51,14 @@ async function openAt(path: string) {
             </PublicRoute>
           }
         />
-        <Route path="/bienvenida" element={<Screen />} />
+        <Route
+          path="/bienvenida"
+          element={
+            <SignUpRoute>
+              <Screen />
+            </SignUpRoute>
+          }
+        />
         <Route
           path="*"
           element={
@@ -112,6 +120,14 @@ it('takes who has no name yet back into the sign-up', async () => {
   service.replies['GET /users/me'] = { body: { data: { needs: { username: true } } } };
   await openAt('/contacts');
   await vi.waitFor(() => expect(page.container.textContent).toBe('/bienvenida'));
+});
+
+it('leads out of a sign-up whose session has ended', async () => {
+  AuthStore.setState({ isAuthenticated: false });
+  await openAt('/bienvenida');
+  expect(page.container.textContent).toBe('/bienvenida');
+  await act(async () => AuthStore.setState({ user: null }));
+  expect(page.container.textContent).toBe('/login');
 });
 
 it('keeps who is signing out from being led back in', async () => {

@@ -193,6 +193,20 @@ describe('the preparation of a meeting', () => {
     });
   });
 
+  it('holds camera and microphone only while its window shows', async () => {
+    const track = { enabled: true, stop: vi.fn() };
+    const tracks = () => [track];
+    const stream = { getTracks: tracks, getAudioTracks: tracks, getVideoTracks: tracks };
+    const getUserMedia = vi.fn(async () => Object.assign(new MediaStream(), stream));
+    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+    const state = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('visible');
+    await openPrejoin();
+    expect([getUserMedia.mock.calls.length, track.stop.mock.calls.length]).toEqual([1, 0]);
+    state.mockReturnValue('hidden');
+    await act(async () => void document.dispatchEvent(new Event('visibilitychange')));
+    expect(track.stop).toHaveBeenCalled();
+  });
+
   it('takes the main window where no other can be opened', async () => {
     service.joinMeeting.mockResolvedValue({ success: true, data: join });
     meetingWindow.open.mockResolvedValueOnce({ success: false });

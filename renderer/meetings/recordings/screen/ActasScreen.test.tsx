@@ -132,6 +132,17 @@ it('keeps what is typed over a look at the other tab, and says that its list cou
   expect(screen.find(list.notePlaceholder).value).toBe('Stands');
 });
 
+it('calls a failed job like its recording, which has forgotten it', async () => {
+  rows = [row(1, { name: 'Ventas/Compras' })];
+  const job = { id: 7, name: 'Ventas-Compras.webm', state: 'failed' };
+  service.replies['GET /jobs'] = { body: { jobs: [job] } };
+  await open();
+  await screen.reads('Ventas/Compras');
+  await screen.press(texts.actas.tabs.jobs);
+  await vi.waitFor(() => expect(screen.findAll(jobs.remove)).toHaveLength(1));
+  expect(screen.text()).toContain('Ventas/Compras');
+});
+
 it('saves the minutes as Markdown where there is no PDF, and hides a job for good', async () => {
   const acta = { step: 'ready' };
   const job = { id: 7, name: 'Feria', state: 'done', with_acta: true, acta };
