@@ -137,10 +137,10 @@ it('calls a failed job like its recording, which has forgotten it', async () => 
   const job = { id: 7, name: 'Ventas-Compras.webm', state: 'failed' };
   service.replies['GET /jobs'] = { body: { jobs: [job] } };
   await open();
-  await screen.reads('Ventas/Compras');
   await screen.press(texts.actas.tabs.jobs);
   await vi.waitFor(() => expect(screen.findAll(jobs.remove)).toHaveLength(1));
-  expect(screen.text()).toContain('Ventas/Compras');
+  const shown = screen.find(jobs.remove).closest('li');
+  expect(shown?.querySelector('h3')?.textContent).toBe('Ventas/Compras');
 });
 
 it('saves the minutes as Markdown where there is no PDF, and hides a job for good', async () => {
