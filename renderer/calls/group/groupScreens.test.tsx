@@ -243,6 +243,23 @@ it('stops waiting for one group when the person joins another one, and rings for
   });
 });
 
+it.each([
+  ['stops the ringing of the other devices, too', [], 1],
+  ['takes nobody out of a call whom another device has joined', [{ odoo_id: 'ana' }], 0],
+])('%s when a call is declined', async (_what, participants, times) => {
+  vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
+  await open(GroupInvitation);
+  const started = { group_id: 'g2', call_session_id: 's2', started_by_user_id: 'ben' };
+  await hear('group_call_started', started);
+  const asked = 'GET /calls/group/s2/participants';
+  service.replies[asked] = { body: { participants } };
+  const before = service.count(asked);
+  await press(groups.incomingCall.decline);
+  await vi.waitFor(() => expect(service.count(asked)).toBe(before + 1));
+  await act(async () => {});
+  await leaves(times);
+});
+
 it('does not call a group anew for who answers once its call is over', async () => {
   vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
   await open(GroupInvitation);
