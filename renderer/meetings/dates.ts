@@ -1,4 +1,4 @@
-import { cachedDateTimeFormat, formatTimeHM } from '../core/times';
+import { formatDate, formatTimeHM } from '../core/times';
 
 /**
  * Times are in milliseconds, days are those of this computer: by the calendar, since a day may have
@@ -67,8 +67,7 @@ export function formatTimeRange(start: number, end: number, locale: string): str
 /** Such as "Lunes, 3 de marzo". */
 export function formatLongDate(time: number, locale: string): string {
   const options = { weekday: 'long', day: 'numeric', month: 'long' } as const;
-  const text = cachedDateTimeFormat(locale, options).format(time);
-  return capitalized(text, locale);
+  return capitalized(formatDate(time, locale, options), locale);
 }
 
 /** Many languages write the names of days and months small. */

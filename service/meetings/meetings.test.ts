@@ -87,6 +87,9 @@ it('plans a meeting with the people who are invited, and lets its organizer chan
   const updated = next(bens, 'meeting_updated');
   await askMeeting(ana, 'PATCH', `/${meeting.id}`, { title: 'Better' });
   expect(await updated).toMatchObject({ meeting_id: meeting.id, title: 'Better' });
+  // No calendar could show them.
+  const always = { title: 'Always', starts_at: -9e15, ends_at: 9e15 };
+  expect((await askMeeting(ana, 'POST', '', always)).body.error).toBe('MISSING_DATES');
   const cancelled = next(bens, 'meeting_cancelled');
   await askMeeting(ana, 'DELETE', `/${meeting.id}`);
   expect(await cancelled).toMatchObject({ meeting_id: meeting.id, status: 'cancelled' });

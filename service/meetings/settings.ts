@@ -42,8 +42,8 @@ export function readSettings(body: Record<string, unknown>): Partial<MeetingSett
     settings.description = description.slice(0, MAX_DESCRIPTION_LENGTH);
   }
   if (typeof timezone === 'string' && timezone.length < 100) settings.timezone = timezone;
-  if (Number.isSafeInteger(startsAt)) settings.starts_at = startsAt as number;
-  if (Number.isSafeInteger(endsAt)) settings.ends_at = endsAt as number;
+  if (isTime(startsAt)) settings.starts_at = startsAt;
+  if (isTime(endsAt)) settings.ends_at = endsAt;
   for (const name of FLAGS) {
     if (typeof body[name] === 'boolean') settings[name] = Number(body[name]);
   }
@@ -56,4 +56,9 @@ export function readSettings(body: Record<string, unknown>): Partial<MeetingSett
     if (isControl(control)) settings[name] = control;
   }
   return settings;
+}
+
+/** Calendars know no day before or after the first and last of these. */
+function isTime(value: unknown): value is number {
+  return Number.isInteger(value) && !Number.isNaN(new Date(value as number).getTime());
 }

@@ -18,20 +18,21 @@ export function cachedDateTimeFormat(
 
 /** Hours and minutes, as the language writes them; nothing for a time that is none. */
 export function formatTimeHM(time: number | Date, locale: string): string {
-  return formatTime(time, locale, { hour: '2-digit', minute: '2-digit' });
+  return formatDate(time, locale, { hour: '2-digit', minute: '2-digit' });
 }
 
 /** With seconds. */
 export function formatTimeHMS(time: number | Date, locale: string): string {
-  return formatTime(time, locale, { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+  return formatDate(time, locale, { hour: '2-digit', minute: '2-digit', second: '2-digit' });
 }
 
 /** With the day, for what may be long ago. */
 export function formatDayAndTime(time: number | Date, locale: string): string {
-  return formatTime(time, locale, { dateStyle: 'full', timeStyle: 'short' });
+  return formatDate(time, locale, { dateStyle: 'full', timeStyle: 'short' });
 }
 
-function formatTime(
+/** In whatever form; nothing for a time that is none. */
+export function formatDate(
   time: number | Date,
   locale: string,
   options: Intl.DateTimeFormatOptions,

@@ -1,5 +1,6 @@
 export {
   cachedDateTimeFormat,
+  formatDate,
   formatDayAndTime,
   formatTimeHM,
   formatTimeHMS,

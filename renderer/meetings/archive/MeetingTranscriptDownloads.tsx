@@ -2,7 +2,7 @@ import { Captions } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { showErrorNotice } from '../../core/notices';
-import { cachedDateTimeFormat } from '../../core/times';
+import { formatDate } from '../../core/times';
 import { Button } from '../../core/ui';
 import { downloadMeetingTranscript, type MeetingTranscriptStatus } from './transcript';
 import './MeetingTranscriptDownloads.css';
@@ -45,8 +45,7 @@ export function MeetingTranscriptDownloads(props: MeetingTranscriptDownloadsProp
     setIsDownloading(false);
   };
   const fecha =
-    expiresAt &&
-    cachedDateTimeFormat(i18n.language, { day: 'numeric', month: 'long' }).format(expiresAt);
+    expiresAt && formatDate(expiresAt, i18n.language, { day: 'numeric', month: 'long' });
   return (
     <section className="transcript-downloads">
       <h3>

@@ -221,6 +221,12 @@ it('lists the past on demand, and leaves the focus on the switch', async () => {
   expect(document.activeElement).toBe(screen.find(words.list.hidePast));
 });
 
+it('lists a meeting that begins on a day that no calendar knows', async () => {
+  MeetingsStore.setState({ view: 'list' });
+  await open({ ...meet('Siempre', today, 600), startsAt: -9e15, endsAt: 9e15 });
+  expect(screen.text()).toContain('Siempre');
+});
+
 it('leads from a day in the month to that day', async () => {
   MeetingsStore.setState({ selectedDate: new Date(2025, 0, 31).getTime() });
   await open();
