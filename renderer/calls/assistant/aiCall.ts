@@ -89,6 +89,8 @@ export class AiCall {
     } catch (error) {
       if (this.call !== call) return;
       logger.livekit.error('[IA] no se pudo entrar en la sala:', error);
+      // What the engine says of a microphone that is missing, taken or not allowed.
+      if (error instanceof DOMException) showErrorNotice(i18next.t('call.microphoneFailed'));
       await this.fail(call, 'no_se_sabe');
     }
   };

@@ -1,6 +1,9 @@
 import { act } from 'react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import spanish from '../../../locales/es.json';
 import { endCallsHere, hasCallHere, isInOtherCall, onCallHereBegins } from '../../core/callsHere';
+import { i18nReady } from '../../core/language';
+import { noticeStore } from '../../core/notices';
 import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import type { PhoneApiResult, PhoneCallStatus, PhoneCallTicket, PhoneNumbersApi } from '../api';
@@ -35,6 +38,7 @@ function fakePhoneApi() {
 }
 
 let service: ReturnType<typeof fakePhoneApi>;
+beforeAll(() => i18nReady);
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   service = fakePhoneApi();
@@ -119,6 +123,14 @@ it.each([
   await call();
   expect([shown().state, shown().problem]).toEqual(['idle', problem]);
   expect(service.hangUpPhoneCall.mock.calls).toEqual([['phone-1']]);
+});
+
+it('says that it was the microphone when there is none', async () => {
+  const missing = new DOMException('Requested device not found', 'NotFoundError');
+  vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValue(missing);
+  const { call } = await open();
+  await call();
+  expect(noticeStore.getState().aviso?.mensaje).toBe(spanish.call.microphoneFailed);
 });
 
 it('hangs up a call whose ticket comes when nobody wants it any more', async () => {

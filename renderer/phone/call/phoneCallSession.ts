@@ -1,7 +1,9 @@
+import i18next from 'i18next';
 import { beginCallHere, isInOtherCall } from '../../core/callsHere';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
 import { volumeSettingsService } from '../../core/volumes';
 import {
   checkRoomServerUrl,
@@ -116,6 +118,8 @@ export class PhoneCallSession {
     } catch (failure) {
       if (!isCurrent()) return;
       logger.livekit.warn('[PhoneCall] could not join the room:', failure);
+      // What the engine says of a microphone that is missing, taken or not allowed.
+      if (failure instanceof DOMException) showErrorNotice(i18next.t('call.microphoneFailed'));
       await this.fail('unknown');
     }
   };

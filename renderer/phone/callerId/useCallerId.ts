@@ -108,8 +108,10 @@ export function useCallerId(onChanged: () => void) {
     },
 
     async confirm(): Promise<void> {
-      if (!asked || !code.trim()) return;
-      const answer = await run(() => api.confirmCallerId(asked.phone, code.trim()));
+      // Messages write it in groups, such as "123 456".
+      const digits = code.replace(/\s/g, '');
+      if (!asked || !digits) return;
+      const answer = await run(() => api.confirmCallerId(asked.phone, digits));
       if (!answer) return;
       if (!answer.ok) {
         if (answer.error === 'number_not_asked') setAsked(null);

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { cachedDateTimeFormat } from '../../../core/times';
-import { Button, Input } from '../../../core/ui';
+import { Button, Input, skipRestOfDoubleClick } from '../../../core/ui';
 import { MeetingRecorder, NoSePuedeGrabar } from '../recorder';
 import { RecordingUploader } from '../upload';
 
@@ -16,6 +16,8 @@ export function NewRecording() {
 
   const start = async (event: FormEvent) => {
     event.preventDefault();
+    // One that ends at once, for want of a microphone, would be begun again.
+    skipRestOfDoubleClick();
     setStarting(true);
     const fecha = cachedDateTimeFormat(i18n.language, {}).format(Date.now());
     try {
