@@ -112,6 +112,23 @@ it('shows the stored chats although the service takes every request and answers 
   expect(started).toHaveBeenCalledOnce();
 });
 
+it('shows what the first synchronisation brings also in the chat that is open by then', async () => {
+  const loadMessages = vi.spyOn(useMessagesStore.getState(), 'loadMessages').mockResolvedValue();
+  const brought = { ...syncService.getState(), hasBroughtNews: true };
+  vi.spyOn(syncService, 'getState').mockReturnValue(brought);
+  vi.mocked(syncService.sync).mockImplementation(async () => {
+    const currentConversation = { id: 'ana_ben', user_id: 'ben', username: 'ben' };
+    useMessagesStore.setState({ currentConversation });
+    return true;
+  });
+  await openWindow();
+  await signIn(ANA);
+  await vi.waitFor(() => {
+    expect(loadMessages).toHaveBeenCalledExactlyOnceWith('ana_ben', false);
+  });
+  useMessagesStore.setState({ currentConversation: null });
+});
+
 it('leaves the settings of who is about to be restored, and takes them when they leave', async () => {
   AuthStore.setState({ _hasHydrated: false });
   localStorage.setItem(SETTING, '{}');

@@ -123,6 +123,13 @@ it('says when a call does not ring, and opens no window for it', async () => {
   expect(setup.isInitiatingCall).toBe(false);
 });
 
+it('does nothing while a call to them rings', async () => {
+  await start();
+  callStore.setState({ callState: 'ringing', callDirection: 'outgoing', calleeId: 'ana' });
+  await press(() => calls.handleConfirmCall());
+  expect([initiateCall.mock.calls, failed.mock.calls, open.mock.calls]).toEqual([[], [], []]);
+});
+
 it('says nothing of a call that gave way to one that rings here', async () => {
   await start();
   initiateCall.mockImplementationOnce(async () => {
