@@ -37,7 +37,7 @@ export type MeetingRooms = ReturnType<typeof createMeetingRooms>;
 export function createMeetingRooms(needs: Needs) {
   const { data, rooms, notices, guestLanguages, wire, onWords } = needs;
   const { untranslatedLimitMs, absenceLimitMs } = needs;
-  const { meetings } = data;
+  const { contacts, meetings } = data;
   const hosts = createHosts(rooms);
   const timers = createTimers();
   /** On which device people came in last, by meeting and person. */
@@ -121,7 +121,9 @@ export function createMeetingRooms(needs: Needs) {
     for (const meeting of meetings.starting(Math.max(remindedUntil, now), until)) {
       const present = rooms.people(roomOf(meeting));
       for (const { identity, response } of meetings.people(meeting.id)) {
-        if (response === 'declined' || present.includes(identity)) continue;
+        const isUnwanted =
+          response === 'declined' || contacts.isBlocked(identity, meeting.organizer_id);
+        if (isUnwanted || present.includes(identity)) continue;
         notices.tellOne(meeting, identity, 'meeting_starting');
       }
     }

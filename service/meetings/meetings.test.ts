@@ -38,12 +38,16 @@ async function open(user: { token: string }) {
 
 const message = (meetingId: string, text: string) => textMessage({ meeting_id: meetingId }, text);
 
-it('reminds of a meeting five minutes before it begins, except who declined or is early', async () => {
+it('reminds of a meeting five minutes before it begins, except who is early or wants none', async () => {
   const [anas, bens, evas] = [await open(ana), await open(ben), await open(eva)];
   const { meeting } = await plan({ invite_users: [ben.id, eva.id] });
   await askMeeting(eva, 'POST', `/${meeting.id}/rsvp`, { response: 'declined' });
-  await askMeeting(ana, 'POST', `/by-code/${meeting.join_code}/join`, { spoken_language: 'es' });
-  fake.enter(`meeting_${meeting.join_code}`, ana.id);
+  const other = (await plan({ starts_at: meeting.starts_at, invite_users: [eva.id] })).meeting;
+  await ask(eva, 'POST', '/blocks', { user_id: ana.id });
+  for (const { join_code: code } of [meeting, other]) {
+    await askMeeting(ana, 'POST', `/by-code/${code}/join`, { spoken_language: 'es' });
+    fake.enter(`meeting_${code}`, ana.id);
+  }
   const reminder = next(bens, 'meeting_starting');
   const isReminded = vi.fn();
   for (const socket of [anas, evas]) socket.on('meeting_starting', isReminded);
@@ -55,6 +59,7 @@ it('reminds of a meeting five minutes before it begins, except who declined or i
   await askMeeting(ana, 'PATCH', `/${meeting.id}`, { title: 'Better' });
   await Promise.all(changed);
   expect(isReminded).not.toHaveBeenCalled();
+  await ask(eva, 'DELETE', `/blocks/${ana.id}`);
 });
 
 it('plans a meeting with the people who are invited, and lets its organizer change it', async () => {
