@@ -197,12 +197,16 @@ describe('a direct message', () => {
     sender.emit('send_message', message);
     await arrived;
 
-    const edit = (token: string) =>
-      service.request('PATCH', `/api/messages/${message.id}`, { token, body: { content: 'Hola' } });
+    const edit = (token: string, content = 'Hola') =>
+      service.request('PATCH', `/api/messages/${message.id}`, { token, body: { content } });
     expect((await edit(ben.token)).status).toBe(404);
     const edited = next(receiver, 'message_edited');
     expect((await edit(ana.token)).status).toBe(200);
     expect(await edited).toMatchObject({ message_id: message.id, new_text: 'Hola' });
+    const body = { user_id: ana.id };
+    await service.request('POST', '/api/blocks', { token: ben.token, body });
+    expect((await edit(ana.token, 'From somebody blocked')).status).toBe(200);
+    await service.request('DELETE', `/api/blocks/${ana.id}`, { token: ben.token });
     // The card went with its link.
     const { messages } = await next(service.connect('/messaging', ben.token), 'pending_messages');
     expect(messages.at(-1)).toMatchObject({ text: 'Hola', link_preview: null });

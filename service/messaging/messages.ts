@@ -213,11 +213,14 @@ export function createConversations(needs: Needs) {
     edit(userId: string, messageId: string, text: string, fromSession: string): boolean {
       const message = messages.byId(messageId);
       if (!message || !mayChange(userId, message)) return false;
+      const receivers = receiversOf(message);
+      // As with new messages: who is blocked doesn't learn of it, and their words reach nobody.
+      const isBlocked = !message.group_id && receivers.some((id) => contacts.isBlocked(id, userId));
+      if (isBlocked) return true;
       const editedAt = Date.now();
       together(() => messages.edit(message, correctText(message.content, text), editedAt));
       const update = { message_id: messageId, new_text: text, edited_at: editedAt };
-      const everyone = [userId, ...receiversOf(message)];
-      events.messaging(everyone, 'message_edited', update, fromSession);
+      events.messaging([userId, ...receivers], 'message_edited', update, fromSession);
       return true;
     },
   };
