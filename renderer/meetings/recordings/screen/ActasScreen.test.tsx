@@ -105,6 +105,11 @@ it('asks for the languages, and tells when the sound is gone meanwhile', async (
     choice.dispatchEvent(new Event('change', { bubbles: true }));
   });
   await screen.press(texts.common.next);
+  await act(async () => {
+    const confirmation = screen.container.querySelector('[type=checkbox]');
+    const again = { bubbles: true, cancelable: true, detail: 2 };
+    confirmation?.dispatchEvent(new MouseEvent('click', again));
+  });
   expect(screen.text()).toContain(`${confirm.actaIn}Español`);
   expect(screen.find(confirm.send).disabled).toBe(true);
   await act(async () => screen.container.querySelector<HTMLElement>('[type=checkbox]')?.click());
