@@ -104,12 +104,12 @@ it('asks for the languages, and tells when the sound is gone meanwhile', async (
     choice.value = 'es';
     choice.dispatchEvent(new Event('change', { bubbles: true }));
   });
-  await screen.press(texts.common.next);
-  await act(async () => {
-    const confirmation = screen.container.querySelector('[type=checkbox]');
-    const again = { bubbles: true, cancelable: true, detail: 2 };
-    confirmation?.dispatchEvent(new MouseEvent('click', again));
-  });
+  const click = (element: Element | null, detail: number) =>
+    act(async () => {
+      element?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail }));
+    });
+  await click(next, 1);
+  await click(screen.container.querySelector('[type=checkbox]'), 2);
   expect(screen.text()).toContain(`${confirm.actaIn}Español`);
   expect(screen.find(confirm.send).disabled).toBe(true);
   await act(async () => screen.container.querySelector<HTMLElement>('[type=checkbox]')?.click());
