@@ -72,7 +72,11 @@ export function RecordingListRow(props: RecordingListRowProps) {
         aria-pressed={audioUrl !== undefined}
         isLoading={isLoading}
         disabled={isAudioGone}
-        onClick={props.onTogglePlay}
+        onClick={() => {
+          // Else a double click would play nothing.
+          skipRestOfDoubleClick();
+          props.onTogglePlay();
+        }}
       >
         {audioUrl ? <Square size={16} /> : <Play size={16} />}
       </IconButton>
