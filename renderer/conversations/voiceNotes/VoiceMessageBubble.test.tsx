@@ -289,15 +289,6 @@ describe('the audio', () => {
     expect(isPlaying()).toEqual([true]);
   });
 
-  it('plays at a double click', async () => {
-    await show({});
-    await click(playButtons()[0]);
-    await act(async () => {
-      playButtons()[0]?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
-    });
-    expect(isPlaying()).toEqual([true]);
-  });
-
   it('plays alone in the window', async () => {
     await show({ id: 'first', ...TRANSLATED } as Partial<MessageRow>, { id: 'second' });
     await click(playButtons()[0]);

@@ -1,7 +1,7 @@
 import { Languages, Mic, Pause, Play } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { formatClock } from '../../core/times';
-import { classNames, IconButton, skipRestOfDoubleClick } from '../../core/ui';
+import { classNames, IconButton } from '../../core/ui';
 import './VoicePlayerBar.css';
 
 export interface VoicePlayerBarProps {
@@ -42,11 +42,7 @@ export function VoicePlayerBar(props: VoicePlayerBarProps) {
         aria-pressed={isPlaying}
         isLoading={isLoading}
         disabled={disabled}
-        onClick={() => {
-          // Else a double click would play nothing.
-          skipRestOfDoubleClick();
-          onTogglePlay();
-        }}
+        onClick={onTogglePlay}
       >
         {isPlaying ? <Pause size={16} /> : <Play size={16} />}
       </IconButton>

@@ -3,7 +3,17 @@ import { act, useState } from 'react';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { render } from '../testing/render';
-import { Button, Dialog, FullScreenLayer, Menu, MenuButton, SidePanel } from '.';
+import {
+  Button,
+  Dialog,
+  FullScreenLayer,
+  Menu,
+  MenuButton,
+  SettingRow,
+  SidePanel,
+  Switch,
+  switchOnceAtDoubleClick,
+} from '.';
 
 beforeAll(() => i18next.use(initReactI18next).init({ resources: {} }));
 
@@ -193,4 +203,23 @@ it('keeps the second press of a double click that closes a menu from what lay be
   await pressWithMouse('.below', 1);
   await pressWithMouse('.below', 2);
   expect(onPress).toHaveBeenCalledTimes(2);
+});
+
+it('switches once at a double click, and steps at each press', async () => {
+  switchOnceAtDoubleClick();
+  const pressed = vi.fn();
+  page = await render(
+    <>
+      <SettingRow
+        label="Oculto"
+        control={<Switch checked={false} onChange={() => pressed('switch')} />}
+      />
+      <Button aria-pressed={false} className="play" onClick={() => pressed('play')} />
+      <Button className="louder" onClick={() => pressed('louder')} />
+    </>,
+  );
+  for (const selector of ['.setting-row-words', '.switch', '.play', '.louder']) {
+    for (const detail of [1, 2]) await pressWithMouse(selector, detail);
+  }
+  expect(pressed.mock.calls.flat()).toEqual(['switch', 'switch', 'play', 'louder', 'louder']);
 });

@@ -46,7 +46,7 @@ export { TextFieldMenu } from './TextFieldMenu';
 export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
-export { skipRestOfDoubleClick, useFirstPress } from './useFirstPress';
+export { skipRestOfDoubleClick, switchOnceAtDoubleClick, useFirstPress } from './useFirstPress';
 export { useFocusReturn } from './useFocusReturn';
 export { useIsPageVisible } from './useIsPageVisible';
 export { useIsShown } from './useIsShown';

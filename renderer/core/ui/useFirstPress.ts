@@ -28,6 +28,16 @@ export function skipRestOfDoubleClick(): void {
   }
 }
 
+/** Lets who double-clicks everything play a voice note or mute themselves, in place of there and back. */
+export function switchOnceAtDoubleClick(): void {
+  const heed = (event: globalThis.MouseEvent) => {
+    if (event.detail < 2 || !(event.target instanceof Element)) return;
+    const control = event.target.closest('label')?.control ?? event.target;
+    if (control.closest('[aria-pressed], [type=checkbox]')) skip(event);
+  };
+  document.addEventListener('click', heed, { capture: true });
+}
+
 function skip(event: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
   event.preventDefault();
   event.stopPropagation();

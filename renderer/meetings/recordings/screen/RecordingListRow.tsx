@@ -72,11 +72,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
         aria-pressed={audioUrl !== undefined}
         isLoading={isLoading}
         disabled={isAudioGone}
-        onClick={() => {
-          // Else a double click would play nothing.
-          skipRestOfDoubleClick();
-          props.onTogglePlay();
-        }}
+        onClick={props.onTogglePlay}
       >
         {audioUrl ? <Square size={16} /> : <Play size={16} />}
       </IconButton>
