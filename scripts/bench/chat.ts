@@ -126,7 +126,7 @@ async function openAndLeaveOthers(page: Page): Promise<void> {
     await page.locator('.chat-header h1').filter({ hasText: name }).waitFor();
     await page.locator('.chat-row').first().waitFor();
   }
-  await page.locator('.sidebar-navigation a').first().click();
+  await page.locator('.sidebar-navigation').getByRole('link').first().click();
   await page.locator('.chat-header').waitFor({ state: 'detached' });
 }
 

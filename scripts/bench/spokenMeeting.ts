@@ -40,10 +40,11 @@ export async function inSpokenMeeting<Result>(
     env: { ...process.env, ...ownFolders(folder) } as Record<string, string>,
   });
   try {
-    const page = await tavio.page();
-    await signIn(page, ana);
-    await page.locator('.sidebar-navigation').getByText(es.tabs.meetings).click();
-    await page.getByRole('button', { name: es.meetings.actions.meetNow }).click();
+    const main = await tavio.page();
+    await signIn(main, ana);
+    await main.locator('.sidebar-navigation').getByText(es.tabs.meetings).click();
+    await main.getByRole('button', { name: es.meetings.actions.meetNow }).click();
+    const page = await tavio.page('meetingWindow');
     await page.getByRole('button', { name: es.call.translationPanel.hint }).waitFor();
     const speakerPage = await browser.newPage({ ignoreHTTPSErrors: true });
     const joined = await joinAsSpeaker(speakerPage, service, ana.token);
