@@ -31,15 +31,10 @@ export async function measureGroupCall(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'tavio-bench-'));
   const film = makeFilm(folder);
   const service = await startTestService();
-  const [ana, bea, ...others] = await Promise.all([
-    service.signUp('ana', { preferred_language: 'es' }),
-    service.signUp('bea', { preferred_language: 'es' }),
-    service.signUp('ben', { preferred_language: 'fr' }),
-    service.signUp('eva', { preferred_language: 'de' }),
-    service.signUp('leo', { preferred_language: 'it' }),
-  ]);
-  await callGroup(service, GROUP, [...others, ana], film);
-  const otherGroup = await callGroup(service, 'Otro viaje', [...others, bea], film);
+  const ana = await service.signUp('ana', { preferred_language: 'es' });
+  const bea = await service.signUp('bea', { preferred_language: 'es' });
+  await callGroup(service, GROUP, ana, film);
+  const otherGroup = await callGroup(service, 'Otro viaje', bea, film);
   // Who signs in now isn't rung.
   const caller = await startCaller(service.origin, ana, 'es');
   let bare: SameEngine | undefined;
@@ -82,22 +77,28 @@ export async function measureGroupCall(): Promise<Figure[]> {
   }
 }
 
-/** A call in which everybody but the last one of the group talks already. Answers the group's id. */
+/** A call in which everybody talks already but one of the group. Answers the group's id. */
 async function callGroup(
   service: TestService,
   name: string,
-  members: TestUser[],
+  missing: TestUser,
   film: Buffer,
 ): Promise<string> {
-  const [starter] = members;
+  const talking = await Promise.all(
+    ['fr', 'de', 'it'].map(async (language) => {
+      // Nobody is in two calls at once.
+      const member = await service.signUp(`${missing.username}_${language}`, {
+        preferred_language: language,
+      });
+      return { language, member };
+    }),
+  );
   const created = await service.request('POST', '/api/groups', {
-    token: starter?.token,
-    body: { name, member_ids: members.slice(1).map(({ id }) => id) },
+    token: missing.token,
+    body: { name, member_ids: talking.map(({ member }) => member.id) },
   });
   const { id } = created.body.group;
-  const languages = ['fr', 'de', 'it'];
-  for (const [at, language] of languages.entries()) {
-    const member = members[at] as TestUser;
+  for (const { language, member } of talking) {
     const { room } = await joinCall(service, member, id);
     service.joinSpeaker(room, { identity: member.id, name: member.username, language, film });
   }
