@@ -62,7 +62,9 @@ it('rings when somebody calls the own number, and is answered translated', async
   await expect.poll(ringHere, PATIENCE).toHaveProperty('data.answer_mode', 'app');
 
   await dial('+33639980005');
-  await main.getByText(texts.phoneNumbers.call.ringing).waitFor();
+  // Who hangs up before the order is out has called nobody.
+  const lastCall = async () => (await ask('GET', '/calls/history')).calls[0];
+  await expect.poll(lastCall, PATIENCE).toMatchObject({ status: 'ringing' });
   await press(main, texts.phoneNumbers.call.hangUp);
   await main.getByText('+33 639 980 005').waitFor();
   await press(main, texts.incomingCall.accept);

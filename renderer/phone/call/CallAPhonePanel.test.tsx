@@ -84,15 +84,13 @@ it('repeats an order whose answer got lost, and places a new one after any other
 
 it('ends no call with the second press of a double click', async () => {
   api.startPhoneCall.mockReturnValue(new Promise(() => {}));
-  const { dial, press, reads, find, text, unmount } = await open();
+  const { dial, press, pressAgain, reads, find, text, unmount } = await open();
   await reads(verify.offerDone);
   await dial('+33639980001');
   await vi.waitFor(() => expect(find(call.call).disabled).toBe(false));
   await press(call.call);
-  await press(call.hangUp);
+  await pressAgain(call.hangUp);
   expect(text()).toContain(call.connecting);
-  const now = performance.now();
-  vi.spyOn(performance, 'now').mockReturnValue(now + 600);
   await press(call.hangUp);
   await vi.waitFor(() => expect(text()).not.toContain(call.connecting));
   await unmount();

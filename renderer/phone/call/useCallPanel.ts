@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useOfferedLanguages } from '../../core/configuration';
 import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
 import { useProfileLanguage } from '../../core/session';
+import { skipRestOfDoubleClick } from '../../core/ui';
 import { useLatest } from '../../rooms';
 import { type IdempotencyKeyRecord, idempotencyKeyFor, usePhoneNumbersApi } from '../api';
 import type { PhoneCallProblem } from './phoneCallSession';
@@ -11,8 +12,6 @@ import { useDestinationCheck } from './useDestinationCheck';
 import { usePhoneCall } from './usePhoneCall';
 
 const SETUP_REFRESH_MIN_MS = 2000;
-/** The button to hang up comes right after the press that calls: a double click means one call. */
-const HANG_UP_AFTER_MS = 500;
 /** Nobody knows whether the telephone rang: the next press may only repeat the same order. */
 const KEEP_KEY_PROBLEMS: readonly PhoneCallProblem[] = [
   'unknown',
@@ -99,14 +98,14 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
     if (isKeyDone) key.current = null;
   }, [isKeyDone]);
 
-  const calledAtMs = useRef(LONG_AGO);
   const press = () => {
     if (isBusy || !isOpen || isRefused || isSameLanguage) return;
     setIsInvalid(destination === null);
     if (!destination || !fromLanguage || !toLanguage) return;
     const order = { to: destination, fromLanguage, toLanguage };
     key.current = idempotencyKeyFor(key.current, { ...order, callerNumber: callerNumber ?? '' });
-    calledAtMs.current = performance.now();
+    // The button to hang up comes to lie under the pointer.
+    skipRestOfDoubleClick();
     void call({
       idempotencyKey: key.current.key,
       ...order,
@@ -136,9 +135,7 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
       isOpen && !isRefused && !isSameLanguage && dialed !== '' && !!fromLanguage && !!toLanguage,
     call: press,
 
-    hangUp(): void {
-      if (performance.now() - calledAtMs.current >= HANG_UP_AFTER_MS) void hangUp();
-    },
+    hangUp: () => void hangUp(),
 
     changeCountry(to: string): void {
       setCountry(to);
