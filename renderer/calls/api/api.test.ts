@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { markTokenRestored } from '../../core/session';
 import { fakeService, signInAs } from '../../core/testing';
-import { callService, groupCallService, parsePhoneLine, videoCallService } from '.';
+import { callService, endLostCall, groupCallService, parsePhoneLine, videoCallService } from '.';
 import { normalizeAcceptAnswer } from './acceptAnswer';
 
 let service: ReturnType<typeof fakeService>;
@@ -42,6 +42,38 @@ it('says why somebody can not be called', async () => {
   expect(service.requests[0]?.body).toMatchObject({
     caller_voice_gender: 'male',
     video_enabled: false,
+  });
+});
+
+describe('a call whose id never arrived', () => {
+  const call = { id: 'lost', outgoing: true, status: 'ringing', with: { id: 'ben' } };
+  const others = [
+    { ...call, id: 'to eva', with: { id: 'eva' } },
+    { ...call, id: 'from ben', outgoing: false },
+    { ...call, id: 'over', status: 'ended' },
+  ];
+
+  it('is hung up, as soon as the service can be asked, and none beside it', async () => {
+    let isReachable = false;
+    service.replies['GET /calls/history'] = () => {
+      const reply = isReachable ? { body: { calls: [...others, call] } } : { status: 503 };
+      isReachable = true;
+      return reply;
+    };
+    service.replies['POST /calls/end'] = {};
+    expect(await endLostCall('ben')).toBe(true);
+    const ends = service.requests.filter((request) => request.call === 'POST /calls/end');
+    expect(ends.map(({ body }) => body)).toMatchObject([{ call_session_id: 'lost' }]);
+  });
+
+  it('leaves the next call to the same person alone', async () => {
+    let isLost = true;
+    service.replies['GET /calls/history'] = () => {
+      isLost = false;
+      return { body: { calls: [call] } };
+    };
+    expect(await endLostCall('ben', () => isLost)).toBe(false);
+    expect(service.count('POST /calls/end')).toBe(0);
   });
 });
 

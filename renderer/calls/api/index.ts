@@ -12,6 +12,7 @@ export {
   endVideoCallWhileLeaving,
   leaveGroupCallWhileLeaving,
 } from './endCallWhileLeaving';
+export { endLostCall } from './endLostCall';
 export {
   type GroupCallToJoin,
   groupCallService,
