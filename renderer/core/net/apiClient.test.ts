@@ -162,6 +162,16 @@ describe('a failed attempt', () => {
     });
   });
 
+  it('is the last once nobody wants it any more, also during the pause after it', async () => {
+    answerInTurn({ status: 500 });
+    const wanted = new AbortController();
+    const result = apiClient.patch('/x', {}, { repeatUntil: wanted.signal });
+    await vi.waitFor(() => expect(console.warn).toHaveBeenCalled());
+    wanted.abort();
+    expect(await result).toMatchObject({ success: false, status: 500 });
+    expect(service.requests).toHaveLength(1);
+  });
+
   it('keeps the status of the one before when the network goes, but not after a time-out', async () => {
     answerInTurn({ status: 502 }, 'hang up');
     const once = { retry: { maxRetries: 1, baseDelay: 1 } };

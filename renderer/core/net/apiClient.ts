@@ -47,14 +47,16 @@ class ApiClient {
   async request(url: string, options: RequestOptions = {}): Promise<ApiResult> {
     const call = await prepare(url, options);
     const { name, policy } = call;
+    const { repeatUntil } = options;
     let retries = 0;
     let result = await attempt(call, 0);
-    while (retries < policy.maxRetries && mayPass(result)) {
+    while (retries < policy.maxRetries && mayPass(result) && !repeatUntil?.aborted) {
       const waitMs = retryDelay(retries, policy);
-      retries += 1;
-      const count = `${retries}/${policy.maxRetries}`;
+      const count = `${retries + 1}/${policy.maxRetries}`;
       logger.network.warn(`[Retry ${count}] ${name} - esperando ${Math.round(waitMs)}ms`);
-      await wait(waitMs);
+      await wait(waitMs, repeatUntil);
+      if (repeatUntil?.aborted) break;
+      retries += 1;
       result = await attempt(call, result.status);
     }
     if (!hasAnswer(result)) {

@@ -34,6 +34,8 @@ export interface RequestOptions {
   requireAuth?: boolean;
   /** False for what must not happen twice. */
   retry?: boolean | Partial<RetryPolicy>;
+  /** Ends the repeats. What is under way by then still gets its answer. */
+  repeatUntil?: AbortSignal;
   /** Milliseconds for each attempt, with its whole answer. */
   timeout?: number;
   /** For a page that goes away: the request still arrives, though nobody reads the answer. */

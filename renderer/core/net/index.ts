@@ -42,3 +42,4 @@ export { retryDelay } from './retryDelay';
 export { watchServiceClock } from './serviceClockWatch';
 export { summariseErrorBody } from './summariseErrorBody';
 export { fetchFile, fetchWithTimeout, timedFetch } from './timedFetch';
+export { type WishOptions, wish } from './wishes';
