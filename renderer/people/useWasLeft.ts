@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { whileWanted } from '../core/answers';
 import { groupsService } from './groupsService';
 import { GroupsStore } from './groupsStore';
 
@@ -11,13 +12,9 @@ export function useWasLeft(groupId: string | undefined): boolean {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is stored changes with the record.
   useEffect(() => {
     if (!groupId) return;
-    let isWanted = true;
-    void groupsService.wasLeft(groupId).then((wasLeft) => {
-      if (isWanted) setLeftId(wasLeft ? groupId : undefined);
-    });
-    return () => {
-      isWanted = false;
-    };
+    return whileWanted(groupsService.wasLeft(groupId), (wasLeft) =>
+      setLeftId(wasLeft ? groupId : undefined),
+    );
   }, [groupId, group]);
   return leftId !== undefined && leftId === groupId;
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { whileWanted } from '../../core/answers';
 import { logger } from '../../core/log';
 import { apiClient, asRecord, readText, resolveAvatarUrl } from '../../core/net';
 import { AuthStore } from '../../core/session';
@@ -15,14 +16,10 @@ export function ProfileCard() {
 
   useEffect(() => {
     if (!username) return;
-    let isGone = false;
-    fetchPicture(username).then((address) => {
+    return whileWanted(fetchPicture(username), (address) => {
       // What the person chose meanwhile is newer.
-      if (address && !isGone && !hasChosen.current) setPicture(address);
+      if (address && !hasChosen.current) setPicture(address);
     });
-    return () => {
-      isGone = true;
-    };
   }, [username]);
 
   const takeChosen = (address: string) => {

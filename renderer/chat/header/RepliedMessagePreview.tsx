@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
+import { whileWanted } from '../../core/answers';
 import { isDarkColor, speakerColor } from '../../core/colors';
 import { classNames, useTheme } from '../../core/ui';
 import { GroupsDB, MessagesDatabase } from '../../store';
@@ -53,13 +54,7 @@ function useStoredMessage(id: string | undefined): StoredMessage | null | undefi
   const [found, setFound] = useState<{ id: string; row: StoredMessage | null }>();
   useEffect(() => {
     if (!id) return;
-    let isWanted = true;
-    void readStored(id).then((row) => {
-      if (isWanted) setFound({ id, row });
-    });
-    return () => {
-      isWanted = false;
-    };
+    return whileWanted(readStored(id), (row) => setFound({ id, row }));
   }, [id]);
   return found?.id === id ? found?.row : undefined;
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { whileWanted } from '../../core/answers';
 import { useBlobUrlState } from '../../people';
 
 /**
@@ -12,15 +13,10 @@ export function useLoadedFile(
   const [ended, setEnded] = useState<{ load: typeof load }>();
 
   useEffect(() => {
-    let isOver = false;
-    void load().then((file) => {
-      if (isOver) return;
+    return whileWanted(load(), (file) => {
       hold(file instanceof Blob ? URL.createObjectURL(file) : (file ?? undefined));
       setEnded({ load });
     });
-    return () => {
-      isOver = true;
-    };
   }, [load, hold]);
 
   return address ?? (ended?.load === load ? null : undefined);

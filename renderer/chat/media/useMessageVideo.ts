@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
 import { fetchServerFile, isFileHere, isGoneFromServer, openLocalFile } from '../../conversations';
+import { whileWanted } from '../../core/answers';
 import { logger } from '../../core/log';
 import { useLoadedFile } from './useLoadedFile';
 import type { MessageFile } from './useMessageFile';
@@ -34,13 +35,9 @@ export function useIsVideoHere({ localPath, status }: MessageFile): boolean {
   const [missing, setMissing] = useState<{ localPath: string; status: typeof status }>();
   useEffect(() => {
     if (!localPath) return;
-    let isOver = false;
-    void isFileHere(localPath).then((isHere) => {
-      if (!isOver) setMissing(isHere ? undefined : { localPath, status });
-    });
-    return () => {
-      isOver = true;
-    };
+    return whileWanted(isFileHere(localPath), (isHere) =>
+      setMissing(isHere ? undefined : { localPath, status }),
+    );
   }, [localPath, status]);
   // A new download brings it back to where it was.
   const isMissing = missing?.localPath === localPath && missing?.status === status;
@@ -81,12 +78,9 @@ export function useAvailabilityCheck(
   const isHere = Boolean(localPath) || status === 'downloaded';
   useEffect(() => {
     if (isHere) return;
-    let isOver = false;
-    void isGoneFromServer({ file_id, file_url, group_id }, 'VideoMessage').then((isGone) => {
-      if (isGone && !isOver) change({ isUnavailable: true });
+    const reference = { file_id, file_url, group_id };
+    return whileWanted(isGoneFromServer(reference, 'VideoMessage'), (isGone) => {
+      if (isGone) change({ isUnavailable: true });
     });
-    return () => {
-      isOver = true;
-    };
   }, [file_id, file_url, group_id, isHere, change]);
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ChatModal, MessageInfoLine, MessageReaders } from '../../chat';
+import { whileWanted } from '../../core/answers';
 import { formatTimeHM } from '../../core/times';
 import { ContactsStore, contactUserId } from '../../people';
 import { MeetingsStore } from '../store';
@@ -31,13 +32,7 @@ function Info({ meetingId, messageId, sentAt, authorName, onClose }: InfoProps) 
   const [receipts, setReceipts] = useState<MeetingReadReceipt[]>();
   const nameOf = useKnownNames(meetingId);
   useEffect(() => {
-    let isOver = false;
-    void fetchMeetingReadBy(messageId).then((found) => {
-      if (!isOver) setReceipts(found);
-    });
-    return () => {
-      isOver = true;
-    };
+    return whileWanted(fetchMeetingReadBy(messageId), setReceipts);
   }, [messageId]);
 
   const readers = receipts?.map(({ userId, readAt }) => ({

@@ -4,7 +4,6 @@ export {
   type IdempotencyKeyRecord,
   idempotencyKeyFor,
 } from './idempotencyKeys';
-export { latestOnly } from './latestOnly';
 export * from './numberRecords';
 export { PhoneErrorText } from './PhoneErrorText';
 export {

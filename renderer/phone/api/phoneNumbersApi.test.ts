@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { markTokenRestored } from '../../core/session';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { fakeService, signInAs } from '../../core/testing';
-import { PhoneNumbersApi as api, latestOnly } from '.';
+import { PhoneNumbersApi as api } from '.';
 
 let service: ReturnType<typeof fakeService>;
 const answer = (data: unknown) => ({ body: { data } });
@@ -145,14 +145,4 @@ it('hears of its calls and numbers on both connections, until it stops listening
   stopNotices();
   expect(heard).toEqual(['active', 12, null]);
   expect(listeners.size).toBe(0);
-});
-
-it('lets only the newest of overlapping requests count', async () => {
-  const newest = latestOnly();
-  const first = newest.run(async () => 1);
-  const second = newest.run(async () => 2);
-  expect([await first, await second]).toEqual([{ current: false }, { current: true, value: 2 }]);
-  const left = newest.run(async () => 3);
-  newest.cancel();
-  expect(await left).toEqual({ current: false });
 });

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
+import { latestOnly } from '../../core/answers';
 import { addListeners, messagingSocketService } from '../../core/sockets';
-import { latestOnly, type PhoneCallSetup, type PhoneErrorCode, type PhoneNumbersApi } from '../api';
+import type { PhoneCallSetup, PhoneErrorCode, PhoneNumbersApi } from '../api';
 
 export interface CallSetupState {
   /** The last one that came, also when a newer question failed. */

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { type DestinationVerdict, latestOnly, type PhoneNumbersApi } from '../api';
+import { latestOnly } from '../../core/answers';
+import type { DestinationVerdict, PhoneNumbersApi } from '../api';
 
 const CHECK_DELAY_MS = 400;
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
+import { latestOnly } from '../../core/answers';
 import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
 import { useLatest } from '../../rooms';
 import {
   type CallerIdStatus,
   type CodeChannel,
-  latestOnly,
   type PhoneApiFailure,
   type PhoneApiResult,
   usePhoneNumbersApi,

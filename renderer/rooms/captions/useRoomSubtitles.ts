@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { whileWanted } from '../../core/answers';
 import { logger } from '../../core/log';
 import { MeetingsService } from '../../store';
 import { useTurnOnCount } from '../session';
@@ -18,13 +19,9 @@ export function useRoomSubtitles(
   // biome-ignore lint/correctness/useExhaustiveDependencies: each time that translation goes on counts.
   useEffect(() => {
     if (!isMember || !isTranslationActive) return;
-    let isWanted = true;
-    void turnSubtitlesOn(meetingId).then((isChanged) => {
-      if (isChanged && isWanted) setTurnedOn((count) => count + 1);
+    return whileWanted(turnSubtitlesOn(meetingId), (isChanged) => {
+      if (isChanged) setTurnedOn((count) => count + 1);
     });
-    return () => {
-      isWanted = false;
-    };
   }, [isMember, meetingId, isTranslationActive, translationTurnedOn]);
 
   return useMeetingSubtitles(meetingId, isMember, {

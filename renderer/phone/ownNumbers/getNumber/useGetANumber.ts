@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import { latestOnly } from '../../../core/answers';
 import { currentAccountId } from '../../../core/session';
-import { latestOnly, phoneFailure, usePhoneNumbersApi } from '../../api';
+import { phoneFailure, usePhoneNumbersApi } from '../../api';
 import type { RequirementAnswer } from '../requirements';
 import { seenNumbers } from '../seenNumbers';
 import { orderKeys } from './orderKeys';

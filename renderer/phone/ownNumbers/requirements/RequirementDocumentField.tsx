@@ -1,8 +1,9 @@
 import { Check, Upload } from 'lucide-react';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { latestOnly } from '../../../core/answers';
 import { Button, Spinner } from '../../../core/ui';
-import { latestOnly, type PhoneErrorCode, PhoneErrorText, usePhoneNumbersApi } from '../../api';
+import { type PhoneErrorCode, PhoneErrorText, usePhoneNumbersApi } from '../../api';
 import { checkDocumentFile, DOCUMENT_TYPES, type DocumentProblem } from './checkDocumentFile';
 import type { RequirementInputProps } from './RequirementTextField';
 import { isRequirementAnswered } from './requirementRules';

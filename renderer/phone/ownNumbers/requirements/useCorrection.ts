@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
+import { latestOnly } from '../../../core/answers';
 import {
   type IdempotencyKeyRecord,
   idempotencyKeyFor,
-  latestOnly,
   missingFieldsOf,
   type PhoneErrorCode,
   type PhoneNumber,

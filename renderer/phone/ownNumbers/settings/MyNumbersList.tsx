@@ -1,9 +1,9 @@
 import { ChevronRight, Plus } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { latestOnly } from '../../../core/answers';
 import { Button, Card, Spinner } from '../../../core/ui';
 import {
-  latestOnly,
   type PhoneErrorCode,
   PhoneErrorText,
   type PhoneNumber,

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
+import { latestOnly } from '../../../core/answers';
 import { normalizeE164 } from '../../../core/phoneNumbers';
 import {
-  latestOnly,
   type PhoneApiResult,
   type PhoneErrorCode,
   type PhoneNumber,

@@ -10,6 +10,7 @@ import {
   VideoMessage,
 } from '../../../chat';
 import { fileService } from '../../../conversations';
+import { whileWanted } from '../../../core/answers';
 import { serviceNow } from '../../../core/times';
 import { IconButton, Spinner } from '../../../core/ui';
 import {
@@ -107,13 +108,7 @@ function useFileInfo(fileId: string): MeetingFileInfo | undefined {
   const isKnown = info?.id === fileId;
   useEffect(() => {
     if (isKnown) return;
-    let isOver = false;
-    void getMeetingFileInfo(fileId).then((found) => {
-      if (!isOver) setInfo(found);
-    });
-    return () => {
-      isOver = true;
-    };
+    return whileWanted(getMeetingFileInfo(fileId), setInfo);
   }, [fileId, isKnown]);
   return isKnown ? info : undefined;
 }

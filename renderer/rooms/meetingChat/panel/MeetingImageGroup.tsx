@@ -5,6 +5,7 @@ import {
   type ConversationItem,
   ImageGroupGrid,
 } from '../../../chat';
+import { whileWanted } from '../../../core/answers';
 import { meetingMessageToRecord } from '../messages';
 import { cachedMeetingFileInfo, getMeetingFileInfo, type MeetingChatMessage } from '../service';
 
@@ -34,14 +35,10 @@ function useFileNames(items: ChatItem[]): void {
   const [, draw] = useReducer((count: number) => count + 1, 0);
   const fileIds = items.map(({ attachment }) => attachment?.id ?? '').join();
   useEffect(() => {
-    let isOver = false;
     const missing = fileIds.split(',').filter((id) => id && !cachedMeetingFileInfo(id));
-    void Promise.all(missing.map(getMeetingFileInfo)).then(() => {
-      if (!isOver && missing.length > 0) draw();
+    return whileWanted(Promise.all(missing.map(getMeetingFileInfo)), () => {
+      if (missing.length > 0) draw();
     });
-    return () => {
-      isOver = true;
-    };
   }, [fileIds]);
 }
 

@@ -1,0 +1,2 @@
+export { latestOnly } from './latestOnly';
+export { whileWanted } from './whileWanted';
