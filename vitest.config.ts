@@ -34,6 +34,7 @@ export default defineConfig({
           name: 'application',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
+          globalSetup: 'tests/build.ts',
           // Each file starts applications of its own, which want several processors each.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },

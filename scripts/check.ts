@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { buildWhatIsStale } from './build';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -16,7 +15,6 @@ const steps: [name: string, ...commands: string[][]][] = [
 
 for (const [name, ...commands] of steps) {
   console.log(`\n== ${name}`);
-  if (name === 'tests') await buildWhatIsStale();
   const codes = await Promise.all(commands.map(run));
   if (codes.some((code) => code !== 0)) {
     console.error(`\nFailed: ${name}`);

@@ -8,6 +8,9 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
+/** Ends before a test's own time, so that one reads what the driver waited for. */
+const DRIVER_PATIENCE_MS = 100_000;
+
 const root = fileURLToPath(new URL('..', import.meta.url));
 
 export interface TavioOptions {
@@ -108,6 +111,7 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
       );
       const [context] = (await browser).contexts();
       if (!context) throw new Error('The engine has no windows');
+      context.setDefaultTimeout(DRIVER_PATIENCE_MS);
       const isWanted = (page: Page) => {
         const query = new URL(page.url()).searchParams;
         return role ? query.has(role) : ![...query.keys()].some((name) => name !== 'window');

@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     include: ['tests/**/*.trial.ts'],
+    globalSetup: 'tests/build.ts',
     fileParallelism: false,
     testTimeout: 180_000,
     hookTimeout: 120_000,

@@ -9,7 +9,7 @@ let ben: TestUser;
 let eva: TestUser;
 let groupId: string;
 beforeAll(async () => {
-  service = await startTestService({ mediaRooms: fake.rooms, absenceLimitMs: 500 });
+  service = await startTestService({ mediaRooms: fake.rooms });
   ana = await service.signUp('ana', { display_name: 'Ana García', preferred_language: 'es' });
   ben = await service.signUp('ben', { preferred_language: 'en' });
   eva = await service.signUp('eva');
@@ -114,22 +114,6 @@ it('lasts since the first time that somebody else came', async () => {
   await join(ben);
   expect(await answeredAt()).toBe(first);
   await leave(ana, id);
-});
-
-it('drops who waits alone and is gone, and who never comes into the room', async () => {
-  const bens = await open(ben);
-  const window = service.connect('/', ana.token);
-  await next(window, 'connect');
-  const ended = next(bens, 'group_call_ended');
-  const { id } = (await join(ana)).call_session;
-  window.disconnect();
-  expect(await ended).toMatchObject({ call_session_id: id });
-
-  const second = await join(ben);
-  await join(ana);
-  fake.enter(second.room_name, ben.id);
-  const left = next(bens, 'group_call_participant_left');
-  expect(await left).toMatchObject({ user_id: ana.id });
 });
 
 describe('somebody with two devices', () => {

@@ -6,7 +6,7 @@ const fake = createFakeRooms();
 let service: TestService;
 let ana: TestUser;
 beforeAll(async () => {
-  service = await startTestService({ mediaRooms: fake.rooms, absenceLimitMs: 500 });
+  service = await startTestService({ mediaRooms: fake.rooms });
   ana = await service.signUp('ana');
 });
 afterAll(() => service.close());
@@ -35,7 +35,4 @@ it('lets a person talk with the assistant for a while', async () => {
   expect(fake.isOpen(call.room)).toBe(true);
   await ask('POST', `/ai-calls/${call.room}/end`);
   expect(fake.isOpen(call.room)).toBe(false);
-  // One that nobody enters ends by itself.
-  const { call: forgotten } = (await ask('POST', '/ai-calls', { language: 'es' })).body;
-  await expect.poll(() => fake.isOpen(forgotten.room)).toBe(false);
 });

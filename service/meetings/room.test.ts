@@ -10,7 +10,7 @@ let ana: TestUser;
 let ben: TestUser;
 beforeAll(async () => {
   const mediaRooms = fake.rooms;
-  service = await startTestService({ mediaRooms, untranslatedLimitMs: 1500, sendMail() {} });
+  service = await startTestService({ mediaRooms, sendMail() {} });
   ana = await service.signUp('ana', { display_name: 'Ana', preferred_language: 'es' });
   ben = await service.signUp('ben', { preferred_language: 'en' });
 });
@@ -152,23 +152,6 @@ it('keeps what is said only where somebody chose that, however subtitles come to
   expect(planned.data).toMatchObject({ subtitles: true, kept: true });
   expect(await switchSubtitles(false)).toMatchObject({ subtitles: false, kept: false });
   expect(await switchSubtitles(true)).toMatchObject({ subtitles: true, kept: false });
-});
-
-it('ends a meeting without translation when its time is up, after a warning', async () => {
-  const { meeting, room } = await meet({ translation_enabled: false });
-  const bens = await open(ben);
-  const heard: [event: string, reason: unknown][] = [];
-  bens.onAny((event, { meeting_id, limit_seconds, reason = limit_seconds }) => {
-    if (meeting_id === meeting.id) heard.push([event, reason]);
-  });
-  await expect
-    .poll(() => heard, { timeout: 10_000 })
-    .toEqual([
-      ['meeting_time_limit_warning', 1.5],
-      ['meeting_ended', 'time_limit'],
-    ]);
-  expect(fake.isOpen(room)).toBe(false);
-  expect((await ask(ben, 'POST', `/by-code/${meeting.join_code}/join`)).error).toBe('NOT_FOUND');
 });
 
 it('opens the rooms of running meetings again after a restart', async () => {

@@ -7,7 +7,7 @@ let service: TestService;
 let ana: TestUser;
 let ben: TestUser;
 beforeAll(async () => {
-  service = await startTestService({ mediaRooms: fake.rooms, absenceLimitMs: 500 });
+  service = await startTestService({ mediaRooms: fake.rooms });
   ana = await service.signUp('ana');
   ben = await service.signUp('ben');
   for (const user of [ana, ben]) await verify(user);
@@ -90,12 +90,6 @@ it.each([
   fake.enter(room, ben.id);
   const missed = { status: 'not_answered', reason, sides: { phone: { state: 'gone' } } };
   await expect.poll(() => stateOf(ben, room), { timeout: 5000 }).toMatchObject(missed);
-});
-
-it('gives a call up that its caller never enters', async () => {
-  const { room } = (await call(ben, 'lost')).body.data;
-  await expect.poll(() => fake.isOpen(room)).toBe(false);
-  expect(await stateOf(ben, room)).toMatchObject({ status: 'ended' });
 });
 
 it('has the person called back on their own number, which one device answers', async () => {

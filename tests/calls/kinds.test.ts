@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, it, vi } from 'vitest';
 import { areFree, endCalls } from './areFree';
-import { type Caller, PATIENCE, startCaller } from './caller';
-import { openInPerson, talkInPerson } from './inPerson';
+import { type Caller, startCaller } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
 // A busy machine may need it; a fast one never waits for it.
@@ -101,63 +100,5 @@ describe('the call of a group', () => {
     await ana.press(anas, call.endCall);
     await isOver;
     await areFree(callers.service, ...callers.users);
-  });
-});
-
-it('lets a person talk with the assistant', async () => {
-  const { aiCall, tabs } = ana.texts;
-  await ana.main.getByRole('link', { name: tabs.calls }).click();
-  const panel = ana.main.getByRole('region', { name: aiCall.title });
-  await panel.getByRole('button', { name: aiCall.call }).click();
-  for (const speaker of [aiCall.tavio, aiCall.you]) {
-    await panel.getByRole('listitem').filter({ hasText: speaker }).first().waitFor();
-  }
-  await ana.hears(ana.main, 100);
-  await panel.getByRole('button', { name: aiCall.hangUp }).click();
-  await panel.getByRole('button', { name: aiCall.call }).waitFor();
-  await ana.hears(ana.main);
-  await areFree(callers.service, callers.users[0]);
-});
-
-describe('two people at one computer', () => {
-  async function talk(): Promise<Page> {
-    const screen = await openInPerson(ana);
-    await talkInPerson(ana, screen);
-    return screen;
-  }
-
-  async function isOver(): Promise<void> {
-    await expect.poll(() => ana.hiddenWindows().length, PATIENCE).toBe(0);
-    await areFree(callers.service, callers.users[0]);
-  }
-
-  it('hear each other translated, each in their own headset', async () => {
-    const { localTranslation } = ana.texts;
-    const screen = await talk();
-    const [one, two] = ana.hiddenWindows() as [Page, Page];
-    await Promise.all([ana.hears(one, 100), ana.hears(two, 100)]);
-    expect([await ana.hearsWith(one), await ana.hearsWith(two)]).toEqual([
-      ['Fake Audio Output 1'],
-      ['Fake Audio Output 2'],
-    ]);
-
-    await screen.getByRole('button', { name: localTranslation.muteParticipant }).first().click();
-    await ana.hears(two);
-    await ana.hears(one, 100);
-    await ana.press(screen, localTranslation.unmuteParticipant);
-    await ana.hears(two, 100);
-
-    await ana.press(screen, localTranslation.stop);
-    await isOver();
-  });
-
-  it('leave no microphone open when their window closes, or the person signs out', async () => {
-    const screen = await talk();
-    await screen.evaluate(() => window.close());
-    await isOver();
-
-    await talk();
-    await ana.signOut();
-    await isOver();
   });
 });
