@@ -24,7 +24,10 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
       icon: windowsIcon(shell),
       openLabel: needs.openLabel(),
     });
-    notice.on('click', on.click);
+    notice.on('click', () => {
+      on.click();
+      needs.mainWindow()?.focus({ insists: true });
+    });
     notice.on('failed', on.failed);
     notice.show();
   }

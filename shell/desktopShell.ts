@@ -142,7 +142,8 @@ export interface ShellWindow {
   maximize(): void;
   /** From minimised or maximised back to the size before. */
   restore(): void;
-  focus(): void;
+  /** Who has pressed a notice wants the window: such a wish insists where the desktop is busy. */
+  focus(options?: { insists: boolean }): void;
   /** Resolves when the window has closed, after its `closed` event, or when the close was refused. */
   close(): Promise<void>;
 

@@ -94,7 +94,6 @@ export class EngineWindow implements ShellWindow {
     this.#tellNative(async (native) => {
       await native.show();
       this.#place();
-      this.#tellPage(({ session }) => session.send('Page.bringToFront'));
     });
   }
 
@@ -115,8 +114,8 @@ export class EngineWindow implements ShellWindow {
     this.#tellNative((native) => native.restore());
   }
 
-  focus(): void {
-    this.#tellNative((native) => native.focus());
+  focus(options?: { insists: boolean }): void {
+    this.#tellNative((native) => native.focus(options));
   }
 
   /** The pressed mouse button moves the window, as on its title bar. */
@@ -205,7 +204,8 @@ export class EngineWindow implements ShellWindow {
         this.#listeners.fire(event);
       });
     }
-    // After a restore the page can have the keyboard without knowing it.
+    // The page can have the keyboard without knowing it. Only now: one that believes to have it tells the
+    // others that their messages are read.
     native.on('focus', () => {
       this.#tellPage(async ({ session }) => {
         const expression = 'document.hasFocus()';

@@ -31,7 +31,7 @@ export function createPageNotices(needs: { notices: NoticeControl; pages: string
         if (window.isDestroyed()) return;
         if (window.isMinimized()) window.restore();
         window.show();
-        window.focus();
+        window.focus({ insists: true });
         tell('click');
       });
       notice.on('close', () => {

@@ -41,6 +41,7 @@ const ATOM_NAMES = [
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_DESKTOP',
   '_NET_WM_WINDOW_TYPE_DOCK',
+  '_TAVIO_TIME',
 ] as const;
 
 export type AtomName = (typeof ATOM_NAMES)[number];

@@ -1,11 +1,11 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { XTestExtension } from 'x11';
+import x11, { type XTestExtension } from 'x11';
 import { connectToDisplay } from './connection';
 import type { NativeWindow, NativeWindowEvents } from './nativeWindow';
 import { startTestApplication, type TestApplication } from './testApplication';
@@ -99,6 +99,31 @@ describe('the windows of the engine', () => {
     await window.show();
     expect(await isOnScreen(window)).toBe(true);
     expect((await place(window)).left).toBeGreaterThanOrEqual(0);
+  });
+
+  it('ask for the keyboard, and insist on it while the desktop is busy', async () => {
+    const { x } = application;
+    const window = await open({ hidden: false });
+    await open({ hidden: false });
+    await vi.waitFor(() => expect(window.isFocused).toBe(false));
+    const times: number[] = [];
+    x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
+    const stopListening = x.onEvent((event) => {
+      if (event.name !== 'ClientMessage' || event.wid !== window.id) return;
+      if (event.message_type === x.atoms._NET_ACTIVE_WINDOW) times.push(event.data[1] ?? 0);
+    });
+
+    const manager = Number(execFileSync('pgrep', ['-x', '-P', String(process.pid), 'openbox']));
+    process.kill(manager, 'SIGSTOP');
+    try {
+      await window.focus({ insists: true });
+      await vi.waitFor(() => expect(times.length).toBeGreaterThan(2), 5000);
+    } finally {
+      process.kill(manager, 'SIGCONT');
+    }
+    await vi.waitFor(() => expect(window.isFocused).toBe(true));
+    expect(Math.min(...times)).toBeGreaterThan(0);
+    stopListening();
   });
 
   it('are not taken for those of another program', async () => {

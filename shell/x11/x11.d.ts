@@ -27,7 +27,8 @@ declare module 'x11' {
       }
     | { name: 'MapNotify' | 'UnmapNotify' | 'DestroyNotify'; wid: number }
     | { name: 'ConfigureNotify'; wid: number; width: number; height: number }
-    | { name: 'PropertyNotify'; wid: number; atom: number }
+    | { name: 'PropertyNotify'; wid: number; atom: number; time: number }
+    | { name: 'ClientMessage'; wid: number; message_type: number; data: number[] }
     | { name: 'FocusIn' | 'FocusOut'; wid: number; detail: number; mode: number };
 
   export interface XWindowAttributes {
