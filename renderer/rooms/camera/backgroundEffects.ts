@@ -1,3 +1,5 @@
+import { currentAccountId } from '../../core/session';
+
 const STORAGE_KEY = 'tavio.backgroundEffect';
 
 /** The pictures that ship, in the order of the menu. */
@@ -34,10 +36,10 @@ export function pictureOf(effect: BackgroundEffect): BackgroundPicture | undefin
   return BACKGROUND_PICTURES.find((picture) => showing(picture) === effect);
 }
 
-/** The last one that could be shown. */
+/** The last one that could be shown to whoever is signed in; a guest's page keeps one for itself. */
 export function readSavedEffect(): BackgroundEffect {
   try {
-    const saved = localStorage.getItem(STORAGE_KEY);
+    const saved = localStorage.getItem(keyOfThePerson());
     // What there was before the blur had two strengths.
     if (saved === 'blur') return 'soft';
     return EFFECTS.find((effect) => effect === saved) ?? 'none';
@@ -48,8 +50,21 @@ export function readSavedEffect(): BackgroundEffect {
 
 export function saveEffect(effect: BackgroundEffect): void {
   try {
-    localStorage.setItem(STORAGE_KEY, effect);
+    localStorage.setItem(keyOfThePerson(), effect);
   } catch {
     // It still holds in this room.
   }
+}
+
+function keyOfThePerson(): string {
+  const id = currentAccountId();
+  if (!id) return STORAGE_KEY;
+  const own = `${STORAGE_KEY}.${id}`;
+  // Earlier versions kept one for everybody at this computer: it is theirs who come first.
+  const shared = localStorage.getItem(STORAGE_KEY);
+  if (shared !== null) {
+    if (localStorage.getItem(own) === null) localStorage.setItem(own, shared);
+    localStorage.removeItem(STORAGE_KEY);
+  }
+  return own;
 }
