@@ -94,7 +94,7 @@ it('shows the others the person as they are, and blurs or replaces what is behin
   await see((now) => isThePerson(now) && (now.books?.sharpness ?? 0) > sharpness * 0.7);
 });
 
-it('shows nobody the room while the camera turns', async () => {
+it('shows nobody the room while the camera turns, or when the graphics card fails', async () => {
   const { books: room } = await see(({ books }) => (books?.sharpness ?? 0) > 5);
   const showsRoom = (books?: Look) => distance(books, room) < 40;
   await show('image:starship');
@@ -105,6 +105,15 @@ it('shows nobody the room while the camera turns', async () => {
     await ana.evaluate(() => window.flipCamera());
     await expect.poll(async () => (await arrived()).length).toBeGreaterThan(count);
   }
+  expect((await arrived()).filter(showsRoom)).toEqual([]);
+
+  // As after a fault of its driver.
+  const engine = await ana.context().browser()?.newBrowserCDPSession();
+  await engine?.send('Browser.crashGpuProcess');
+  const count = (await arrived()).length;
+  await expect
+    .poll(async () => (await arrived()).length, { timeout: 30_000 })
+    .toBeGreaterThan(count + 20);
   expect((await arrived()).filter(showsRoom)).toEqual([]);
   await show('none');
 });

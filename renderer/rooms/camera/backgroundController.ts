@@ -106,12 +106,16 @@ export function createBackgroundEffectController(
     });
   }
 
+  /** Nobody sees the room instead: the next press on the camera shows the person as they are. */
   function lose(used: BackgroundProcessor, reason: unknown): void {
-    void inTurn(() => remove(used));
+    void inTurn(async () => {
+      await cameraOf(room)?.mute();
+      await remove(used);
+    });
     onFailure(reason);
   }
 
-  /** The camera goes on as it is. */
+  /** The camera itself goes on as it is. */
   async function remove(failed: BackgroundProcessor): Promise<void> {
     const camera = cameraOf(room);
     if (camera?.getProcessor() === failed) await camera.stopProcessor().catch(() => {});

@@ -17,8 +17,8 @@ export interface BackgroundProcessorFactory {
   /** Fetches the code, so that the first effect starts sooner. */
   preload?(): Promise<unknown>;
   /**
-   * Draws nothing until its first switch. `onFailure` hears of a camera that came later and goes
-   * through as it is, though an effect was chosen.
+   * Draws nothing until its first switch. `onFailure` hears that a chosen effect can't be drawn any more;
+   * until the processor is taken off, no new picture reaches the others.
    */
   makeProcessor(onFailure: (reason: unknown) => void): Promise<BackgroundProcessor>;
 }

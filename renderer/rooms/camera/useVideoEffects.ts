@@ -1,6 +1,8 @@
+import i18next from 'i18next';
 import type { Room } from 'livekit-client';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
 import {
   type BackgroundEffectController,
   createBackgroundEffectController,
@@ -16,13 +18,10 @@ export interface VideoEffects {
   effect: BackgroundEffect;
   /** An effect is being prepared. */
   working: boolean;
-  /** The last choice could not be shown. */
-  problem: boolean;
   choose(effect: BackgroundEffect): void;
-  dismissProblem(): void;
 }
 
-/** The effect that was last chosen comes along into every room. */
+/** The effect that was last chosen comes along into every room. Where it can't be shown, the person reads it. */
 export function useVideoEffects(
   room: Room | null | undefined,
   factory: BackgroundProcessorFactory = backgroundProcessorFactory,
@@ -31,7 +30,6 @@ export function useVideoEffects(
   const [available, setAvailable] = useState(false);
   const [effect, setEffect] = useState(readSavedEffect);
   const [working, setWorking] = useState(false);
-  const [problem, setProblem] = useState(false);
 
   const apply = useCallback(async (wanted: BackgroundEffect, otherwise?: BackgroundEffect) => {
     const used = controller.current;
@@ -47,7 +45,7 @@ export function useVideoEffects(
       logger.call.error('[VideoEffects] the background effect could not be applied:', error);
       if (!isCurrent()) return;
       if (otherwise) setEffect(otherwise);
-      if (wanted !== 'none') setProblem(true);
+      if (wanted !== 'none') tellFailure();
     }
     if (isCurrent()) setWorking(false);
   }, []);
@@ -58,12 +56,15 @@ export function useVideoEffects(
       logger.call.error('[VideoEffects] the background effect could not go on:', reason);
       if (controller.current !== made) return;
       setEffect('none');
-      setProblem(true);
+      tellFailure();
     });
     controller.current = made;
     setAvailable(made.available);
     const saved = readSavedEffect();
-    if (made.available && saved !== 'none') void apply(saved, 'none');
+    if (saved !== 'none') {
+      if (made.available) void apply(saved, 'none');
+      else tellFailure();
+    }
     return () => {
       controller.current = undefined;
       setAvailable(false);
@@ -76,10 +77,12 @@ export function useVideoEffects(
     available,
     effect,
     working,
-    problem,
     choose: (wanted) => {
       if (wanted !== effect) void apply(wanted);
     },
-    dismissProblem: () => setProblem(false),
   };
+}
+
+function tellFailure(): void {
+  showErrorNotice(i18next.t('call.backgroundBlur.failed'));
 }

@@ -1,6 +1,8 @@
 import type { Room, TrackProcessor } from 'livekit-client';
 import { act } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { noticeStore } from '../../core/notices';
+import { AuthStore } from '../../core/session';
 import { renderHook } from '../../core/testing';
 import type { BackgroundMode, BackgroundProcessorFactory } from './backgroundProcessor';
 import { useVideoEffects } from './useVideoEffects';
@@ -11,8 +13,10 @@ let events: string[];
 let onSwitch: (mode: BackgroundMode) => Promise<void>;
 let failLater: (reason: unknown) => void;
 
+let isSupported: boolean;
+
 const factory: BackgroundProcessorFactory = {
-  supported: () => true,
+  supported: () => isSupported,
   async makeProcessor(onFailure) {
     failLater = onFailure;
     events.push('made');
@@ -34,6 +38,11 @@ class FakeCamera {
   readonly source = 'camera';
   private processor: TrackProcessor<never> | undefined;
   isSent = true;
+  isMuted = false;
+  async mute() {
+    events.push(this.processor ? 'off while covered' : 'off');
+    this.isMuted = true;
+  }
   getProcessor = () => this.processor;
   async pauseUpstream() {
     this.isSent = false;
@@ -74,11 +83,15 @@ function createRoom(camera?: FakeCamera) {
   };
 }
 
+const isFailureTold = () => noticeStore.getState().aviso?.tipo === 'error';
+
 const open = (room: Room) => renderHook((room: Room) => useVideoEffects(room, factory), room);
 
 beforeEach(() => {
   localStorage.clear();
+  noticeStore.getState().ocultar();
   events = [];
+  isSupported = true;
   onSwitch = async () => {};
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
@@ -99,7 +112,7 @@ it('shows one choice after the other and keeps the last for the next room', asyn
     'background-blur 14',
     'virtual-background/fondos/beach.jpg',
   ]);
-  expect(shown.current).toMatchObject({ effect: 'image:beach', working: false, problem: false });
+  expect(shown.current).toMatchObject({ effect: 'image:beach', working: false });
   expect(camera.getProcessor()).toBeDefined();
 
   events = [];
@@ -122,7 +135,8 @@ it('shows a saved effect that cannot start as off, so that it can be tried again
   const camera = new FakeCamera();
   const { room, defaults } = createRoom(camera);
   const { shown } = await open(room);
-  expect(shown.current).toMatchObject({ effect: 'none', working: false, problem: true });
+  expect(shown.current).toMatchObject({ effect: 'none', working: false });
+  expect(isFailureTold()).toBe(true);
   expect(localStorage.getItem('tavio.backgroundEffect')).toBe('strong');
   expect(camera.getProcessor()).toBeUndefined();
   expect(defaults().processor).toBeUndefined();
@@ -130,6 +144,35 @@ it('shows a saved effect that cannot start as off, so that it can be tried again
   onSwitch = async () => {};
   await act(async () => shown.current.choose('strong'));
   expect(shown.current.effect).toBe('strong');
+});
+
+it('tells also where nothing can be drawn at all that the effect is missing', async () => {
+  isSupported = false;
+  const camera = new FakeCamera();
+  await open(createRoom(camera).room);
+  expect(isFailureTold()).toBe(false);
+  localStorage.setItem('tavio.backgroundEffect', 'image:beach');
+  await open(createRoom(camera).room);
+  expect([isFailureTold(), camera.isMuted]).toEqual([true, false]);
+});
+
+it('keeps a background for each person at this computer', async () => {
+  const signIn = (id: string) => AuthStore.setState({ user: { id } as never });
+  const effectOf = async (id: string) => {
+    signIn(id);
+    const { shown, unmount } = await open(createRoom().room);
+    const { effect } = shown.current;
+    await unmount();
+    return effect;
+  };
+  // From when there was one for all.
+  localStorage.setItem('tavio.backgroundEffect', 'image:beach');
+  expect(await effectOf('ana')).toBe('image:beach');
+  expect(await effectOf('ben')).toBe('none');
+  const { shown } = await open(createRoom().room);
+  await act(async () => shown.current.choose('soft'));
+  expect([await effectOf('ana'), await effectOf('ben')]).toEqual(['image:beach', 'soft']);
+  AuthStore.setState({ user: null });
 });
 
 it('publishes no camera before the effect that comes along covers it', async () => {
@@ -164,7 +207,9 @@ it('covers a camera that opens later, and tells when its effect cannot go on', a
   expect([events.at(-1), camera.isSent]).toEqual(['drawn unseen', true]);
 
   await act(async () => failLater(new Error('context lost')));
-  expect(shown.current).toMatchObject({ effect: 'none', problem: true });
+  expect(shown.current.effect).toBe('none');
+  expect(isFailureTold()).toBe(true);
+  expect(events.slice(-2)).toEqual(['off while covered', 'destroyed']);
   expect(camera.getProcessor()).toBeUndefined();
   expect(defaults().processor).toBeUndefined();
 });

@@ -15,7 +15,7 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
     private readonly transformer: OurBackgroundTransformer,
     private readonly onFailure: (reason: unknown) => void,
   ) {
-    transformer.onFailure = (reason) => this.fail(reason);
+    transformer.onFailure = onFailure;
   }
 
   /** Never fails: a camera must open though its background can't be drawn. */
@@ -25,7 +25,15 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
     const { signal } = this.frames;
     try {
       await this.transformer.init();
+    } catch (reason) {
+      // A newer camera draws by now.
       if (signal.aborted) return;
+      this.transformer.destroy();
+      this.failure = { reason };
+    }
+    if (signal.aborted) return;
+    try {
+      // Also when nothing can be drawn: a chosen effect then holds the frames back.
       const path = openFramePath(track);
       path.frames
         .pipeThrough(this.transformer.createStream(), { signal })
@@ -34,11 +42,9 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
           // The camera or its receiver has gone.
         });
       this.processedTrack = path.track;
-    } catch (error) {
-      // A newer camera draws by now.
-      if (signal.aborted) return;
-      this.transformer.destroy();
-      this.fail(error);
+    } catch (reason) {
+      this.failure = { reason };
+      this.onFailure(reason);
     }
   }
 
@@ -54,12 +60,9 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
   async switchTo(mode: BackgroundMode): Promise<void> {
     await this.transformer.update(optionsFor(mode));
     // Also that of a camera which was opened while the picture loaded.
-    if (this.failure && mode.mode !== 'disabled') throw this.failure.reason;
-  }
-
-  private fail(reason: unknown): void {
-    this.failure = { reason };
-    this.onFailure(reason);
+    if (this.failure && mode.mode !== 'disabled' && !this.transformer.canDraw()) {
+      throw this.failure.reason;
+    }
   }
 
   private stopFrames(): void {

@@ -1,18 +1,20 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { loadBackground } from './backgroundPicture';
 import { OurBackgroundTransformer } from './OurBackgroundTransformer';
 
 /** What is drawn, by the canvas on which it is drawn. */
 let drawn: string[];
+let hasGraphics: boolean;
 let refine: () => WebGLTexture;
 
 vi.mock('./backgroundPicture', () => ({ loadBackground: vi.fn() }));
 vi.mock('./compositor', () => ({
   aCompositor() {
+    if (!hasGraphics) throw new Error('This canvas has no WebGL2');
     let picture = '';
     return {
       draw: (_camera: unknown, _mask: unknown, { kind }: { kind: string }) =>
-        drawn.push(`${kind}${picture}`) > 0,
+        hasGraphics && drawn.push(`${kind}${picture}`) > 0,
       setPicture: (image: { name: string }) => {
         picture = ` ${image.name}`;
       },
@@ -51,6 +53,7 @@ class FakeFrame {
 
 beforeEach(() => {
   drawn = [];
+  hasGraphics = true;
   refine = () => ({});
   vi.stubGlobal('OffscreenCanvas', class {});
   vi.stubGlobal('VideoFrame', FakeFrame);
@@ -128,18 +131,65 @@ it('lets a last frame of the old camera not end the effect on the new one', asyn
     transformer.destroy();
     await transformer.init();
   });
-  expect(await film(late)).toBe(late);
+  const next = film(late);
+  void film();
+  expect(await next).not.toBe(late);
   expect(onFailure).not.toHaveBeenCalled();
-  await film();
   expect(drawn).toEqual(['blur']);
 });
 
-it('lets the camera through, and tells, once the person can not be found', async () => {
-  const { transformer, film, onFailure } = await open();
+describe('once the graphics card has let go of the canvas', () => {
+  beforeEach(() => vi.useFakeTimers());
+  afterEach(() => vi.useRealTimers());
+
+  it('holds the camera back until the effect is drawn anew', async () => {
+    const { transformer, film, onFailure } = await open();
+    await transformer.update({ backgroundDisabled: false, blurRadius: 14 });
+    await film();
+    hasGraphics = false;
+    const held = [new FakeFrame(), new FakeFrame()];
+    const next = film(held[0]);
+    void film(held[1]);
+    await vi.advanceTimersByTimeAsync(600);
+    hasGraphics = true;
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(drawn).toEqual(['blur']);
+    void film();
+    expect(held).not.toContain(await next);
+    expect(drawn).toEqual(['blur', 'blur']);
+    expect(onFailure).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    ['tells who still wants the effect', false, 1],
+    ['lets the camera of who has taken it off through, without a word', true, 0],
+  ])('%s', async (_, backgroundDisabled, failures) => {
+    const { transformer, film, onFailure } = await open();
+    await transformer.update({ backgroundDisabled: false, blurRadius: 14 });
+    hasGraphics = false;
+    const next = film();
+    await vi.advanceTimersByTimeAsync(100);
+    await transformer.update({ backgroundDisabled });
+    const plain = new FakeFrame();
+    void film(plain);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(onFailure).toHaveBeenCalledTimes(failures);
+    if (backgroundDisabled) expect(await next).toBe(plain);
+  });
+});
+
+it('takes a person who can not be found for a lost card, too', async () => {
+  const { transformer, film } = await open();
   await transformer.update({ backgroundDisabled: false, blurRadius: 14 });
   refine = () => {
+    refine = () => ({});
     throw new Error('context lost');
   };
-  for (const frame of [new FakeFrame(), new FakeFrame()]) expect(await film(frame)).toBe(frame);
-  expect(onFailure).toHaveBeenCalledExactlyOnceWith(new Error('context lost'));
+  const unseen = new FakeFrame();
+  const next = film(unseen);
+  await vi.waitFor(async () => {
+    void film();
+    expect(drawn).toEqual(['blur']);
+  });
+  expect(await next).not.toBe(unseen);
 });

@@ -15,7 +15,7 @@ import './RoomNotices.css';
 
 /** What lies over the pictures: one notice below the other, and captions and questions at the bottom. */
 export function RoomNotices({ state }: { state: RoomState }) {
-  const { props, names, guests, panel, listening, declared, background, mediaFailure } = state;
+  const { props, names, guests, panel, listening, declared, mediaFailure } = state;
   const { spokenLanguage, allowedLanguages, session } = props;
   const { t } = useTranslation();
   const audio = useAudioUnlock(state.room);
@@ -43,14 +43,6 @@ export function RoomNotices({ state }: { state: RoomState }) {
         )}
         {props.overlay}
         <ScreenShareNotices share={state.screenShare} />
-        {background.problem && (
-          <div className="room-notice" role="alert">
-            {t('call.backgroundBlur.failed')}
-            <Button size="sm" onClick={background.dismissProblem}>
-              {t('common.close')}
-            </Button>
-          </div>
-        )}
         {guests && panel.shown !== 'translation' && (
           <GuestsTranslationPanel
             {...guests}
