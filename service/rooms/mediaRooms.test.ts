@@ -173,6 +173,19 @@ it('survives what a harmful client sends', async () => {
   complaint.mockRestore();
 });
 
+it('tells everybody only the newest of many changes within a second', async () => {
+  const bea = await join('bea');
+  const mallory = await join('mallory');
+  const names = () =>
+    bea.messages.flatMap(({ case: kind, value }) =>
+      kind === 'update' ? value.participants.map(({ name }) => name) : [],
+    );
+  const changes = Array.from({ length: 200 }, (_, index) => `Mallory ${index}`);
+  for (const name of changes) mallory.say({ case: 'updateMetadata', value: { name } });
+  await until(() => expect(names().at(-1)).toBe(changes.at(-1)));
+  expect(names().length).toBeLessThan(20);
+});
+
 it('lets nobody hear who is muted, though their client goes on sending', () => {
   const track = createTrack({ type: TrackType.AUDIO });
   const heard: string[] = [];

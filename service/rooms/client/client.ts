@@ -35,7 +35,10 @@ const QUALITY_EVERY_TICKS = 5;
 /** The room client cuts larger data into pieces. */
 const MAX_PACKET_BYTES = 128 * 1024;
 /** What a person may write about themselves is sent to everybody at each change. */
-const MAX_DESCRIPTION_LENGTH = 64 * 1024;
+const MAX_DESCRIPTION_LENGTH = 4096;
+/** So many changes go out at once, as when somebody mutes and unmutes; of more, the newest. */
+const CHANGES_TOLD_AT_ONCE = 5;
+const CHANGES_EVERY_TICKS = 3;
 /** A client that doesn't read its messages mustn't fill our memory. */
 const MAX_UNREAD_BYTES = 8 * 1024 * 1024;
 
@@ -54,6 +57,8 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
   let lastPacket = 0;
   let ticks = 0;
   let work = Promise.resolve();
+  let changesLeft = CHANGES_TOLD_AT_ONCE;
+  let hasUntoldChange = false;
   const publishing = createPublishing(participant, () => connection);
   const subscribing = createSubscribing({
     connection: () => connection,
@@ -95,6 +100,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
   async function connect(): Promise<Connection> {
     const { openConnection } = await preloadConnections();
     return openConnection({
+      broken: letComeAnew,
       media: publishing.receive,
       data: receiveData,
       loss: quality.note,
@@ -102,12 +108,27 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     });
   }
 
+  /** The place stays: the client takes it over with a connection that is made anew. */
+  function letComeAnew(): void {
+    if (isClosed) return;
+    const reason = DisconnectReason.STATE_MISMATCH;
+    tell({ case: 'leave', value: { reason, action: LeaveRequest_Action.RECONNECT } });
+  }
+
+  /** Each change goes to everybody in the room: a harmful client mustn't keep them all busy. */
+  function tellOthers(): void {
+    hasUntoldChange = changesLeft === 0;
+    if (hasUntoldChange) return;
+    changesLeft -= 1;
+    room.update(participant);
+  }
+
   async function answer(to: Connection, { sdp, id }: SessionDescription): Promise<void> {
     const sections = readSections(sdp);
     const answered = await to.answer(sdp, () => subscribing.arrange(sections));
     const midToTrackId = subscribing.describe();
     tell({ case: 'answer', value: { type: 'answer', sdp: answered, id, midToTrackId } });
-    if (publishing.follow(sections)) room.update(participant);
+    if (publishing.follow(sections)) tellOthers();
   }
 
   function receiveData(message: Buffer): void {
@@ -139,7 +160,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     const reason = isTooLong ? RequestResponse_Reason.LIMIT_EXCEEDED : RequestResponse_Reason.OK;
     if (!isTooLong) {
       Object.assign(participant, wanted);
-      room.update(participant);
+      tellOthers();
     }
     tell({ case: 'requestResponse', value: { requestId, reason } });
   }
@@ -165,7 +186,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
         const track = participant.tracks.get(message.value.sid);
         if (!track || track.info.muted === message.value.muted) break;
         track.info.muted = message.value.muted;
-        room.update(participant);
+        tellOthers();
         break;
       }
       case 'subscription':
@@ -183,7 +204,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     const track = publishing.add(request);
     if (!track) return;
     tell({ case: 'trackPublished', value: { cid: request.cid, track: track.info } });
-    room.update(participant);
+    tellOthers();
   }
 
   function subscribe(trackSid: string, isWanted: boolean): void {
@@ -241,6 +262,10 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
 
     tick() {
       ticks += 1;
+      if (ticks % CHANGES_EVERY_TICKS === 0) {
+        changesLeft = CHANGES_TOLD_AT_ONCE;
+        if (hasUntoldChange) tellOthers();
+      }
       if (ticks % QUALITY_EVERY_TICKS === 0) {
         publishing.allowFullQuality();
         if (connection) quality.tellChange();

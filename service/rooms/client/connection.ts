@@ -1,5 +1,7 @@
 import {
   useAudioLevelIndication as audioLevelExtension,
+  isMedia,
+  isRtcp,
   useSdesMid as midExtension,
   useOPUS as opus,
   PictureLossIndication,
@@ -35,11 +37,15 @@ interface ConnectionEvents {
   loss(share: number): void;
   /** The client can't show what it gets on this section before it has a whole picture. */
   pictureWanted(mid: string): void;
+  /** Nothing more will come over this connection, or nothing that can be read. */
+  broken(): void;
 }
 
 export type Connection = ReturnType<typeof openConnection>;
 
 const BITS_PER_SECOND = 8_000_000n;
+/** Single packets can get lost or spoilt; for so long none is read only when none will be. */
+const UNREADABLE_MS = 1000;
 
 /** The WebRTC connection with one client, over which everything runs in both directions. */
 export function openConnection(events: ConnectionEvents) {
@@ -47,17 +53,38 @@ export function openConnection(events: ConnectionEvents) {
   numberExtensions(peer);
   const data = createDataLine(peer, events.data);
   const numberings = new Map<string, ReturnType<typeof createNumbering>>();
+  /** By source, since when its packets can't be read; 0 while they can. */
+  const unreadableSinceMs = new Map<number, number>();
   let isListening = false;
+  peer.connectionStateChange.subscribe((state) => {
+    if (state === 'failed') events.broken();
+  });
 
   function listen(): void {
     const [transport] = peer.dtlsTransports;
     if (isListening || !transport) return;
     isListening = true;
+    transport.iceTransport.connection.onData.subscribe(noteWhatComes);
     transport.onRtp.subscribe(receive);
     transport.onRtcp.subscribe(handleFeedback);
   }
 
+  /**
+   * The library loses count of a sender's packets when too many are missing where their numbers
+   * begin anew, and can read none from then on.
+   */
+  function noteWhatComes(packet: Buffer): void {
+    if (!isMedia(packet) || isRtcp(packet) || packet.length < 12) return;
+    const source = packet.readUInt32BE(8);
+    const sinceMs = unreadableSinceMs.get(source);
+    if (sinceMs === 0) unreadableSinceMs.set(source, performance.now());
+    if (!sinceMs || performance.now() - sinceMs < UNREADABLE_MS) return;
+    unreadableSinceMs.delete(source);
+    events.broken();
+  }
+
   function receive({ header, payload }: RtpPacket): void {
+    unreadableSinceMs.set(header.ssrc, 0);
     let mid: string | undefined;
     let decibelsDown: number | undefined;
     for (const { id, payload: value } of header.extensions) {
@@ -118,7 +145,9 @@ export function openConnection(events: ConnectionEvents) {
       numberings.set(mid, numbering);
       numbering.startOver();
       return (packet) => {
-        const header = new RtpHeader({ ...numbering.number(packet), marker: packet.marker });
+        const numbers = numbering.number(packet);
+        if (!numbers) return;
+        const header = new RtpHeader({ ...numbers, marker: packet.marker });
         void section.sender.sendRtp(new RtpPacket(header, packet.payload));
       };
     },

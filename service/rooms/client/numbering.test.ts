@@ -5,8 +5,11 @@ import { createNumbering } from './numbering';
 it('makes one sequence of what several senders numbered', () => {
   let nowMs = 1000;
   const numbering = createNumbering('audio', () => nowMs);
-  const number = (source: number, sequenceNumber: number, timestamp: number) =>
-    numbering.number({ source, sequenceNumber, timestamp } as MediaPacket);
+  const number = (source: number, sequenceNumber: number, timestamp: number) => {
+    const numbers = numbering.number({ source, sequenceNumber, timestamp } as MediaPacket);
+    if (!numbers) throw new Error('It was left out');
+    return numbers;
+  };
 
   const first = number(1, 65_535, 2 ** 32 - 960);
   nowMs += 20;
@@ -30,4 +33,17 @@ it('makes one sequence of what several senders numbered', () => {
     sequenceNumber: other.sequenceNumber + 1,
     timestamp: other.timestamp + 100 * 48,
   });
+});
+
+it('leaves nothing out where the numbers begin anew, which nobody could read on from', () => {
+  const numbering = createNumbering('video');
+  const number = (sequenceNumber: number) =>
+    numbering.number({ source: 1, sequenceNumber, timestamp: 0 } as MediaPacket)?.sequenceNumber;
+  for (let sequenceNumber = 1; sequenceNumber < 65_400; sequenceNumber++) number(sequenceNumber);
+  // 300 packets are lost, which the first one after them follows without a gap.
+  expect([164, 165].map(number)).toEqual([65_400, 65_401]);
+  const rest = Array.from({ length: 136 }, (_, index) => number(166 + index));
+  expect(rest.slice(-3)).toEqual([65_535, 0, 1]);
+  // What comes late from before that place, or from the place itself, would turn the count back.
+  expect([299, 300, 302].map(number)).toEqual([undefined, undefined, 2]);
 });

@@ -6,6 +6,9 @@ const CLOCK = { audio: 48, video: 90 };
 /**
  * A receiver takes a gap in the numbers for lost packets. What follows each other on one section
  * comes from several senders, each with numbers of its own: here they become one sequence.
+ *
+ * Where the numbers begin anew, after 65,535, none may be missing or come late: what is sent would
+ * be encrypted as if they hadn't, and nobody could read it any more.
  */
 export function createNumbering(kind: 'audio' | 'video', now = () => performance.now()) {
   let source: number | undefined;
@@ -18,15 +21,26 @@ export function createNumbering(kind: 'audio' | 'video', now = () => performance
       source = undefined;
     },
 
-    number(packet: MediaPacket): { sequenceNumber: number; timestamp: number } {
+    /** Nothing for a packet that comes too late to be sent. */
+    number(packet: MediaPacket): { sequenceNumber: number; timestamp: number } | undefined {
       if (packet.source !== source) {
         source = packet.source;
         const pause = Math.max(1, Math.round((now() - last.atMs) * CLOCK[kind]));
         sequenceOffset = last.sequenceNumber + 1 - packet.sequenceNumber;
         timestampOffset = last.timestamp + pause - packet.timestamp;
       }
-      const sequenceNumber = (packet.sequenceNumber + sequenceOffset) & 0xffff;
       const timestamp = (packet.timestamp + timestampOffset) >>> 0;
+      let sequenceNumber = (packet.sequenceNumber + sequenceOffset) & 0xffff;
+      const step = (sequenceNumber - last.sequenceNumber) & 0xffff;
+      const isLate = step === 0 || step > 0x8000;
+      if (isLate) {
+        const isOfThisRound = sequenceNumber > 0 && sequenceNumber < last.sequenceNumber;
+        return isOfThisRound ? { sequenceNumber, timestamp } : undefined;
+      }
+      if (sequenceNumber < last.sequenceNumber) {
+        sequenceOffset -= step - 1;
+        sequenceNumber = (last.sequenceNumber + 1) & 0xffff;
+      }
       last = { sequenceNumber, timestamp, atMs: now() };
       return { sequenceNumber, timestamp };
     },

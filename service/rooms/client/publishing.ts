@@ -6,7 +6,7 @@ import type { Section } from './sessionDescription';
 /** Microphone, camera, screen and its sound are four; a few more may overlap while they change. */
 const MAX_TRACKS = 12;
 /** What a track is called is sent to everybody at each change. */
-const MAX_REQUEST_BYTES = 4096;
+const MAX_REQUEST_BYTES = 1024;
 /** Senders needn't make a whole picture more often, however many ask for one. */
 const PICTURE_REQUEST_INTERVAL_MS = 300;
 
