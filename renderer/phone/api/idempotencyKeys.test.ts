@@ -18,3 +18,15 @@ it('keeps the key of an order until what is ordered changes', () => {
   expect(holder.keyFor({ country: 'ES' }).key).not.toBe(key);
   expect(changed).toHaveBeenCalledTimes(2);
 });
+
+it('keeps the key of an order while something else is ordered', () => {
+  const holder = new IdempotencyKeyHolder();
+  const { key } = holder.keyFor({ country: 'ES' });
+  const other = holder.keyFor({ country: 'FR' });
+  expect(holder.otherThan(other.key)).toEqual([{ of: '{"country":"ES"}', key }]);
+  holder.forget(other.key);
+  expect([holder.holds({ country: 'FR' }), holder.keyFor({ country: 'ES' }).key]).toEqual([
+    false,
+    key,
+  ]);
+});

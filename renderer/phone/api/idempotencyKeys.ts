@@ -1,3 +1,5 @@
+import { currentAccountId } from '../../core/session';
+
 /** The key under which the service does a thing once, however often it is asked. */
 export interface IdempotencyKeyRecord {
   /** What it was made for, as JSON. */
@@ -14,15 +16,26 @@ export function idempotencyKeyFor(
   return previous?.of === of ? previous : { of, key: crypto.randomUUID() };
 }
 
-/** Keeps the key of an order whose answer may be lost, also while its screen is away. */
+/** Keeps the keys of orders whose answers may be lost, also while their screen is away. */
 export class IdempotencyKeyHolder {
-  private record: IdempotencyKeyRecord | null = null;
+  /** The newest is the last one. The others may have come about, too. */
+  private records: IdempotencyKeyRecord[] = [];
   private pending = false;
   private readonly listeners = new Set<() => void>();
 
   keyFor(payload: unknown): IdempotencyKeyRecord {
-    this.record = idempotencyKeyFor(this.record, payload);
-    return this.record;
+    const record = idempotencyKeyFor(this.find(payload), payload);
+    this.records = [...this.otherThan(record.key), record];
+    return record;
+  }
+
+  /** Whether this was ordered before, and nobody knows yet what has become of it. */
+  holds(payload: unknown): boolean {
+    return this.find(payload) !== null;
+  }
+
+  otherThan(key: string): IdempotencyKeyRecord[] {
+    return this.records.filter((record) => record.key !== key);
   }
 
   markSent(): void {
@@ -31,7 +44,7 @@ export class IdempotencyKeyHolder {
 
   /** The answer to an earlier order says nothing about this one. */
   markAnswered(key: string): void {
-    if (this.holds(key)) this.setPending(false);
+    if (this.isNewest(key)) this.setPending(false);
   }
 
   isPending(): boolean {
@@ -39,11 +52,13 @@ export class IdempotencyKeyHolder {
   }
 
   forget(key: string): void {
-    if (this.holds(key)) this.reset();
+    const isNewest = this.isNewest(key);
+    this.records = this.otherThan(key);
+    if (isNewest) this.setPending(false);
   }
 
   reset(): void {
-    this.record = null;
+    this.records = [];
     this.setPending(false);
   }
 
@@ -55,12 +70,28 @@ export class IdempotencyKeyHolder {
     };
   }
 
-  private holds(key: string): boolean {
-    return this.record?.key === key;
+  private find(payload: unknown): IdempotencyKeyRecord | null {
+    const of = JSON.stringify(payload);
+    return this.records.find((record) => record.of === of) ?? null;
+  }
+
+  private isNewest(key: string): boolean {
+    return this.records.at(-1)?.key === key;
   }
 
   private setPending(pending: boolean): void {
     this.pending = pending;
     for (const listener of [...this.listeners]) listener();
   }
+}
+
+/** Outlives every screen. Each account has its own: nobody waits for what somebody else has ordered. */
+export function keysOfAccounts(): () => IdempotencyKeyHolder {
+  const holders = new Map<string, IdempotencyKeyHolder>();
+  return () => {
+    const account = currentAccountId() ?? '';
+    const holder = holders.get(account) ?? new IdempotencyKeyHolder();
+    holders.set(account, holder);
+    return holder;
+  };
 }

@@ -3,6 +3,7 @@ export {
   IdempotencyKeyHolder,
   type IdempotencyKeyRecord,
   idempotencyKeyFor,
+  keysOfAccounts,
 } from './idempotencyKeys';
 export * from './numberRecords';
 export { PhoneErrorText } from './PhoneErrorText';

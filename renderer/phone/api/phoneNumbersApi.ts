@@ -191,7 +191,7 @@ export const PhoneNumbersApi = {
   removeCallerId: () =>
     callPhoneApi(apiClient.delete(CALLER_ID, ONCE), parseCallerIdStatus, 'caller id remove'),
 
-  async startPhoneCall(request: PhoneCallRequest) {
+  async startPhoneCall(request: PhoneCallRequest, repeatUntil?: AbortSignal) {
     const { fromNumberId } = request;
     if (fromNumberId !== undefined && !isPhoneNumberId(fromNumberId)) {
       return phoneFailure('bad_request');
@@ -204,7 +204,11 @@ export const PhoneNumbersApi = {
       from_number_id: fromNumberId,
       caller_number: request.callerNumber || undefined,
     };
-    return callPhoneApi(apiClient.post(CALLS, body), parsePhoneCallTicket, 'phone call');
+    return callPhoneApi(
+      apiClient.post(CALLS, body, { repeatUntil }),
+      parsePhoneCallTicket,
+      'phone call',
+    );
   },
 
   getCallSetup: () =>

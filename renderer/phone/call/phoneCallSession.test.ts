@@ -6,14 +6,21 @@ import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
-import type { PhoneApiResult, PhoneCallStatus, PhoneCallTicket, PhoneNumbersApi } from '../api';
+import type {
+  PhoneApiResult,
+  PhoneCallRequest,
+  PhoneCallStatus,
+  PhoneCallTicket,
+  PhoneNumbersApi,
+} from '../api';
+import { phoneFailure } from '../api';
 import { usePhoneCall } from './usePhoneCall';
 
 vi.mock('livekit-client', () => ({ Room: FakeRoom }));
 
 const rooms = FakeRoom.opened;
 const TICKET = { room: 'phone-1', token: 'token', url: 'wss://localhost:7443' };
-const ORDER = { idempotencyKey: 'k1', to: '+33639980001', fromLanguage: 'es', toLanguage: 'fr' };
+const ORDER = { to: '+33639980001', fromLanguage: 'es', toLanguage: 'fr' };
 const RINGING: PhoneCallStatus = { status: 'ringing', reason: null, sides: null };
 
 /** A service that counts what it dials and hangs up. */
@@ -21,7 +28,10 @@ function fakePhoneApi() {
   const events: ((status: PhoneCallStatus) => void)[] = [];
   const api = {
     startPhoneCall: vi.fn(
-      async (): Promise<PhoneApiResult<PhoneCallTicket | null>> => ({ ok: true, data: TICKET }),
+      async (
+        _order: PhoneCallRequest,
+        _repeatUntil?: AbortSignal,
+      ): Promise<PhoneApiResult<PhoneCallTicket | null>> => ({ ok: true, data: TICKET }),
     ),
     hangUpPhoneCall: vi.fn(async (_room: string) => ({ ok: true, data: { status: 'ended' } })),
     getPhoneCall: vi.fn(async () => ({ ok: true, data: RINGING })),
@@ -156,6 +166,41 @@ it('hangs up a call whose ticket comes when nobody wants it any more', async () 
   await act(async () => second({ ok: true, data: TICKET }));
   expect(service.hangUpPhoneCall.mock.calls).toEqual([['phone-1']]);
   expect(rooms).toEqual([]);
+});
+
+it('repeats no order of a call that was given up', async () => {
+  service.startPhoneCall.mockReturnValue(new Promise(() => {}));
+  const { shown, hangUp } = await open();
+  await act(async () => void shown().call(ORDER));
+  const signal = service.startPhoneCall.mock.calls[0]?.[1];
+  expect(signal?.aborted).toBe(false);
+  await hangUp();
+  expect(signal?.aborted).toBe(true);
+});
+
+it('hangs up a call whose answer was lost, when it is in the way of the next one', async () => {
+  /** One call at a time, which only the order with its key tells of. */
+  let running: string | null = null;
+  let isAnswerLost = true;
+  service.startPhoneCall.mockImplementation(async ({ idempotencyKey }) => {
+    running ??= idempotencyKey;
+    if (isAnswerLost) return phoneFailure('unknown');
+    if (running !== idempotencyKey) return phoneFailure('call_in_progress', 409);
+    return { ok: true, data: { ...TICKET, room: `phone-${running}` } };
+  });
+  service.hangUpPhoneCall.mockImplementation(async (room) => {
+    if (room === `phone-${running}`) running = null;
+    return { ok: true, data: { status: 'ended' } };
+  });
+  const { shown, call, hangUp } = await open();
+  await call();
+  const lost = running;
+  isAnswerLost = false;
+  await call({ ...ORDER, to: '+33639980002' });
+  expect([shown().state, running === lost]).toEqual(['talking', false]);
+  expect(service.hangUpPhoneCall.mock.calls).toEqual([[`phone-${lost}`]]);
+  await hangUp();
+  expect(running).toBeNull();
 });
 
 it('keeps the call while the connection is made anew, and ends it with the telephone', async () => {

@@ -32,6 +32,7 @@ import type {
   PhoneNumbersApi,
 } from '../api';
 import { followPhoneCall, phoneCallFailureReason } from './callStatus';
+import { callKeys, placePhoneCall } from './placePhoneCall';
 import { mergeSubtitleLine, type PhoneSubtitleLine, parsePhoneTranscript } from './subtitles';
 
 export type PhoneCallPhase = 'idle' | 'connecting' | 'talking' | 'ending';
@@ -54,6 +55,8 @@ export const NO_PHONE_CALL: PhoneCallState = {
   subtitles: [],
 };
 
+export type PhoneCallOrder = Omit<PhoneCallRequest, 'idempotencyKey'>;
+
 interface Media {
   room: Room;
   stopListening(): void;
@@ -71,8 +74,10 @@ export class PhoneCallSession {
   private isOnScreen = true;
   /** Whoever began under another number has nothing more to do here. */
   private attempt = 0;
+  private isBusy = false;
   /** Of the call that is being placed or is under way. */
   private key: string | null = null;
+  private repeats = new AbortController();
   /** The room's name at the service, as long as the call has to be hung up there. */
   private callRoom: string | null = null;
   private media: Media | null = null;
@@ -86,23 +91,28 @@ export class PhoneCallSession {
     private readonly tell: (state: PhoneCallState) => void,
   ) {}
 
-  call = async (request: PhoneCallRequest): Promise<void> => {
-    if (this.key !== null) return;
-    this.key = request.idempotencyKey;
+  call = async (order: PhoneCallOrder): Promise<void> => {
+    if (this.isBusy) return;
+    this.isBusy = true;
     this.attempt += 1;
     this.giveMicrophoneBack = beginCallHere(this);
     const { attempt } = this;
     const isCurrent = () => attempt === this.attempt;
     this.show({ ...NO_PHONE_CALL, state: 'connecting' });
+    const isInCall = await isInOtherCall();
     await this.hangingUp;
-    const isBusy = await isInOtherCall();
     if (!isCurrent()) return;
-    if (isBusy) return this.fail('call_in_progress');
-    const started = await this.api.startPhoneCall(request);
+    if (isInCall) return this.fail('call_in_progress');
+    const keys = callKeys();
+    const { key } = keys.keyFor(order);
+    const request = { idempotencyKey: key, ...order };
+    this.key = key;
+    this.repeats = new AbortController();
+    const started = await placePhoneCall(this.api, keys, request, this.repeats.signal);
     const ticket = started.ok ? started.data : null;
     if (!isCurrent()) {
       // Placed again meanwhile, the same order has the same call.
-      if (ticket && this.key !== request.idempotencyKey) this.hangUpAt(ticket.room);
+      if (ticket && this.key !== key) this.hangUpAt(ticket.room);
       return;
     }
     if (!ticket) return this.fail(started.ok ? 'no_room' : started.error);
@@ -241,7 +251,10 @@ export class PhoneCallSession {
   /** Lets go of all that the call holds, here and at the service. Never fails. */
   private async release(): Promise<void> {
     this.attempt += 1;
+    this.isBusy = false;
     this.key = null;
+    // Or the telephone would ring for nobody, minutes later.
+    this.repeats.abort();
     const { callRoom, media } = this;
     this.callRoom = null;
     this.media = null;

@@ -4,22 +4,13 @@ import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
 import { useProfileLanguage } from '../../core/session';
 import { skipRestOfDoubleClick } from '../../core/ui';
 import { useLatest } from '../../rooms';
-import { type IdempotencyKeyRecord, idempotencyKeyFor, usePhoneNumbersApi } from '../api';
-import type { PhoneCallProblem } from './phoneCallSession';
+import { usePhoneNumbersApi } from '../api';
 import { phoneLanguageChoices, suggestLanguageForCountry } from './phoneLanguages';
 import { useCallSetup } from './useCallSetup';
 import { useDestinationCheck } from './useDestinationCheck';
 import { usePhoneCall } from './usePhoneCall';
 
 const SETUP_REFRESH_MIN_MS = 2000;
-/** Nobody knows whether the telephone rang: the next press may only repeat the same order. */
-const KEEP_KEY_PROBLEMS: readonly PhoneCallProblem[] = [
-  'unknown',
-  'provider_unavailable',
-  'no_room',
-  'could_not_call',
-  'request_in_progress',
-];
 const SETUP_PROBLEMS = ['caller_id_not_verified', 'caller_number_not_usable'];
 
 /** Never yet. */
@@ -85,30 +76,22 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
     return () => onBusyChange?.(false);
   }, [isBusy, onBusyChange]);
 
-  const { state, answered, problem } = session;
+  const { problem } = session;
   const why = check.destination?.why;
   useEffect(() => {
     if (SETUP_PROBLEMS.includes(problem ?? '') || why === 'caller_number_not_usable') reload();
   }, [problem, why, reload]);
 
-  const key = useRef<IdempotencyKeyRecord | null>(null);
-  const isKeyDone =
-    state === 'talking' || answered || (problem !== null && !KEEP_KEY_PROBLEMS.includes(problem));
-  useEffect(() => {
-    if (isKeyDone) key.current = null;
-  }, [isKeyDone]);
-
   const press = () => {
     if (isBusy || !isOpen || isRefused || isSameLanguage) return;
     setIsInvalid(destination === null);
     if (!destination || !fromLanguage || !toLanguage) return;
-    const order = { to: destination, fromLanguage, toLanguage };
-    key.current = idempotencyKeyFor(key.current, { ...order, callerNumber: callerNumber ?? '' });
     // The button to hang up comes to lie under the pointer.
     skipRestOfDoubleClick();
     void call({
-      idempotencyKey: key.current.key,
-      ...order,
+      to: destination,
+      fromLanguage,
+      toLanguage,
       callerNumber: callerNumber ?? undefined,
     });
   };

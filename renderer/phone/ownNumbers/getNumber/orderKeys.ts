@@ -1,4 +1,4 @@
-import { IdempotencyKeyHolder } from '../../api';
+import { keysOfAccounts } from '../../api';
 
-/** Outlives its screen: an order whose answer is still to come holds back the next one. */
-export const orderKeys = new IdempotencyKeyHolder();
+/** An order whose answer is still to come holds back the next one, also in another wizard. */
+export const orderKeys = keysOfAccounts();

@@ -60,7 +60,7 @@ beforeEach(async () => {
   signInAs('ana');
   given = new Map();
   line = [];
-  orderKeys.reset();
+  orderKeys().reset();
   seenNumbers.clear();
   await open();
 });
@@ -100,6 +100,10 @@ it.each<[string, typeof line]>([
     'the service is still at work on the order',
     [(take) => take() && refusal('request_in_progress', 409)],
   ],
+  [
+    'the answer is lost and a repeated order is refused',
+    [(take) => take() && NO_ANSWER, () => refusal('rate_limited', 429)],
+  ],
   ['the provider is away', [() => refusal('provider_unavailable', 503)]],
   [
     'the request itself fails',
@@ -128,7 +132,7 @@ it('orders one number however often the button is pressed while the service is s
   const button = screen.find(get.confirm);
   // The second half of a double click on the step before.
   await screen.pressAgain(get.confirm);
-  expect(orderKeys.isPending()).toBe(false);
+  expect(orderKeys().isPending()).toBe(false);
   await act(async () => {
     button.click();
     button.click();
@@ -168,6 +172,37 @@ it('orders another number for who has seen the one of which they were never told
   await screen.press(get.confirm);
   await screen.reads(get.doneTitle);
   expect(given.size).toBe(2);
+});
+
+it('orders one number where the service gives it the id of an earlier one', async () => {
+  seenNumbers.add(1);
+  await screen.press(get.confirm);
+  await screen.reads(get.doneTitle);
+  expect(given.size).toBe(1);
+});
+
+it('orders one number when another one was tried before its lost order is repeated', async () => {
+  line = [(take) => take() && NO_ANSWER, () => refusal('number_taken', 409)];
+  await screen.press(get.confirm);
+  await screen.press(back);
+  await choose('first');
+  await screen.press(get.confirm);
+  await screen.reads(get.notice.number_taken);
+  await choose('any');
+  await screen.press(get.confirm);
+  await screen.reads(get.doneTitle);
+  expect(given.size).toBe(1);
+});
+
+it("lets the next person order while somebody else's order is on its way", async () => {
+  line = [() => new Promise(() => {})];
+  await screen.press(get.confirm);
+  await screen.unmount();
+  signInAs('ben');
+  await open();
+  expect(screen.text()).not.toContain(get.notice.may_be_in_progress);
+  await screen.press(get.confirm);
+  await screen.reads(get.doneTitle);
 });
 
 it('orders no second number when the list shows the first one before its answer comes', async () => {

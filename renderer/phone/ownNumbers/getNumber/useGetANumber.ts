@@ -1,6 +1,12 @@
-import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
-import { latestOnly } from '../../../core/answers';
-import { currentAccountId } from '../../../core/session';
+import {
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { latestOnly, whileWanted } from '../../../core/answers';
 import { phoneFailure, usePhoneNumbersApi } from '../../api';
 import type { RequirementAnswer } from '../requirements';
 import { seenNumbers } from '../seenNumbers';
@@ -28,11 +34,15 @@ export type GetANumber = ReturnType<typeof useGetANumber>;
 export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
   const api = usePhoneNumbersApi();
   const [loads] = useState(latestOnly);
+  const [keys] = useState(orderKeys);
   const [state, setState] = useState(WIZARD_START);
   /** The present state also for what goes on after a request. */
   const now = useRef(state);
   const isOpen = useRef(false);
-  const isOrderPending = useSyncExternalStore(subscribeToOrders, isOrderOnItsWay);
+  const isOrderPending = useSyncExternalStore(
+    useCallback((listener) => keys.subscribe(listener), [keys]),
+    () => keys.isPending(),
+  );
 
   function change(changes: Partial<WizardState>): void {
     now.current = { ...now.current, ...changes };
@@ -51,16 +61,18 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each wizard; its functions only read what doesn't change.
   useEffect(() => {
     isOpen.current = true;
-    void load(() => Promise.all([api.listCountries(), api.listApprovals()])).then((answers) => {
-      if (!answers) return;
-      const [countries, approvals] = answers;
-      if (countries.ok) change({ offers: countries.data });
-      else change({ error: countries.error });
+    void load(api.listCountries).then((countries) => {
+      if (countries?.ok) change({ offers: countries.data });
+      else if (countries) change({ error: countries.error });
+    });
+    // Only a note beside some countries: nobody waits for it, or hears that it failed.
+    const stopWaiting = whileWanted(api.listApprovals(), (approvals) => {
       if (approvals.ok) change({ approvals: approvals.data });
     });
     return () => {
       isOpen.current = false;
       loads.cancel();
+      stopWaiting();
     };
   }, [api, loads]);
 
@@ -142,12 +154,11 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
 
     async submit(): Promise<void> {
       const order = buildOrder(now.current);
-      if (!order || now.current.ordering || orderKeys.isPending()) return;
+      if (!order || now.current.ordering || keys.isPending()) return;
       change({ notice: null, canRetry: false, error: null, ordering: true });
-      const account = currentAccountId() ?? '';
       const send = async () => {
-        const { key } = orderKeys.keyFor({ account, ...order });
-        orderKeys.markSent();
+        const { key } = keys.keyFor(order);
+        keys.markSent();
         const answer = await api
           .orderNumber({ ...order, idempotencyKey: key })
           .catch(() => phoneFailure('unknown'));
@@ -155,18 +166,20 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
       };
       // While the answer is on its way, the list may show the very number that is being ordered.
       const seenBefore = new Set(seenNumbers);
+      // Only what was ordered before can bring an old order: a new number may have an id from before.
+      const isRepeated = keys.holds(order);
       let { key, answer } = await send();
       const isOldOrder = answer.ok && answer.data !== null && seenBefore.has(answer.data.id);
-      if (isOldOrder && currentAccountId() === account) {
+      if (isRepeated && isOldOrder && keys === orderKeys()) {
         // Its answer had got lost, or nobody was there to hear it. Whoever knows of it wants another number.
-        orderKeys.forget(key);
+        keys.forget(key);
         ({ key, answer } = await send());
       }
       const outcome = orderOutcome(answer);
       // Who left before they were told may order the same again: that must give them this number.
       const isUntold = outcome.next === 'done' && !isOpen.current;
-      if (outcome.next === 'retry_same_key' || isUntold) orderKeys.markAnswered(key);
-      else orderKeys.forget(key);
+      if (outcome.next === 'retry_same_key' || isUntold) keys.markAnswered(key);
+      else keys.forget(key);
       if (!isOpen.current) return;
       change({ ordering: false, ...afterOrder(now.current, outcome) });
       if (outcome.next === 'pick_again') void loadAvailable();
@@ -183,6 +196,3 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
     },
   };
 }
-
-const isOrderOnItsWay = () => orderKeys.isPending();
-const subscribeToOrders = (listener: () => void) => orderKeys.subscribe(listener);

@@ -130,7 +130,11 @@ export function afterOrder(state: WizardState, outcome: OrderOutcome): Partial<W
         ? { ...answered, step: 'requirements', missing: outcome.missing }
         : { ...answered, error: 'requirements_incomplete' };
     case 'retry_same_key':
-      return { isUnanswered: true, error: outcome.code, canRetry: true };
+      return {
+        isUnanswered: state.isUnanswered || outcome.mayBeTaken,
+        error: outcome.code,
+        canRetry: true,
+      };
     case 'stop':
       return { ...answered, error: outcome.code };
   }
