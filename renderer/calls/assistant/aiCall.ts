@@ -15,6 +15,7 @@ import {
   stopTracksAndDisconnect,
   VoicePlayer,
 } from '../../rooms';
+import { waitBrieflyFor } from '../api';
 import {
   type AiCallFailure,
   endAiCall,
@@ -199,7 +200,7 @@ async function close({ timer, voices, room, sala, release }: RunningCall): Promi
   voices?.cleanup();
   const left = room && stopTracksAndDisconnect(room);
   release();
-  await Promise.all([left, sala && endAiCall(sala)]);
+  await Promise.all([left, sala && waitBrieflyFor(endAiCall(sala))]);
 }
 
 function onlyAssistantOf(room: string): Listener {

@@ -82,6 +82,16 @@ it('hears the assistant, shows what both say, and ends at the service', async ()
   expect([service.count(END), room.state, lines()]).toEqual([1, 'disconnected', said]);
 });
 
+it('is over for the person though the service never answers to the end', async () => {
+  await screen.press(aiCall.call);
+  await screen.reads(aiCall.listening);
+  service.replies[END] = () => new Promise(() => {});
+  vi.useFakeTimers();
+  await screen.press(aiCall.hangUp);
+  await act(() => vi.advanceTimersByTimeAsync(3000));
+  expect(screen.find(aiCall.call).disabled).toBe(false);
+});
+
 it('begins at a double click, and ends at another one', async () => {
   const doubleClick = async (first: string, second: string) => {
     await screen.press(first);

@@ -2,6 +2,7 @@ import { ChevronRight, Plus } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { latestOnly } from '../../../core/answers';
+import { addListeners, messagingSocketService } from '../../../core/sockets';
 import { Button, Card, Spinner } from '../../../core/ui';
 import {
   type PhoneErrorCode,
@@ -27,7 +28,7 @@ interface MyNumbersListProps {
 export function MyNumbersList({ onGetNumber, onOpen, onCorrect }: MyNumbersListProps) {
   const { t } = useTranslation();
   const { numbers, error, read } = useMyNumbers();
-  if (error) {
+  if (error && !numbers) {
     return (
       <OwnNumbersView>
         {error === 'not_found' ? (
@@ -92,8 +93,11 @@ function useMyNumbers() {
   useEffect(() => {
     void read();
     const unwatch = api.watchNumberNotices(read);
+    // Nobody repeats the notices of a sleep or a break.
+    const stopListening = addListeners(messagingSocketService, { connect: read });
     return () => {
       unwatch();
+      stopListening();
       reads.cancel();
     };
   }, [api, reads, read]);

@@ -1,7 +1,8 @@
 import { act } from 'react';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import spanish from '../../../../locales/es.json';
 import { i18nReady } from '../../../core/language';
+import { messagingSocketService } from '../../../core/sockets';
 import { type OpenedScreen, openScreen } from '../../../core/testing';
 import {
   type NumberChanges,
@@ -15,7 +16,8 @@ import {
 import { MyNumbersList } from './MyNumbersList';
 import { NumberSettings } from './NumberSettings';
 
-const { settings, release, status, list, why, action, errors, phoneFormat } = spanish.phoneNumbers;
+const { settings, release, status, statusShort, list, why, action, errors, phoneFormat } =
+  spanish.phoneNumbers;
 
 const ACTIVE = {
   id: 7,
@@ -138,6 +140,23 @@ it('leaves what was changed on another device, and says "saved" of nothing that 
   await screen.press(settings.save);
   expect(screen.text()).toContain(phoneFormat);
   expect(screen.text()).not.toContain(settings.saved);
+});
+
+it.each([
+  ['its settings', <NumberSettings key="one" numberId={7} onBack={nothing} onCorrect={nothing} />],
+  [
+    'the list',
+    <MyNumbersList key="all" onGetNumber={nothing} onOpen={nothing} onCorrect={nothing} />,
+  ],
+])('shows in %s what has become of a number while the line was gone', async (_, element) => {
+  const listen = vi.spyOn(messagingSocketService, 'on');
+  stored = [toNumber({ status: 'suspended' })];
+  await open(element);
+  await screen.reads(statusShort.suspended);
+  stored = [toNumber({})];
+  const connected = listen.mock.calls.findLast(([event]) => event === 'connect')?.[1];
+  await act(async () => (connected as () => void)());
+  await screen.reads(statusShort.active);
 });
 
 it('shows who answers a number that becomes active while it is looked at', async () => {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { latestOnly } from '../../../core/answers';
 import { normalizeE164 } from '../../../core/phoneNumbers';
+import { addListeners, messagingSocketService } from '../../../core/sockets';
 import {
   type PhoneApiResult,
   type PhoneErrorCode,
@@ -50,12 +51,18 @@ export function useNumberSettings(numberId: number) {
         setError(value.ok ? 'not_found' : value.error);
       }
     }
+    const readAgain = () => {
+      if (!isBusy.current) void read();
+    };
     void read();
     const unwatch = api.watchNumberNotices(({ phoneNumberId }) => {
-      if (phoneNumberId === numberId && !isBusy.current) void read();
+      if (phoneNumberId === numberId) readAgain();
     });
+    // Nobody repeats the notices of a sleep or a break.
+    const stopListening = addListeners(messagingSocketService, { connect: readAgain });
     return () => {
       unwatch();
+      stopListening();
       requests.cancel();
     };
   }, [api, requests, numberId]);
