@@ -21,7 +21,7 @@ export function GroupInvitation() {
   const group = GroupsStore(({ groups }) => groups.find(({ id }) => id === invitation?.groupId));
   const isShown = useIsShown();
 
-  const accept = async () => {
+  const accept = async ({ camera }: { camera: boolean }) => {
     if (!invitation) return;
     const { groupId, groupName, callSessionId } = invitation;
     ringtoneService.stop();
@@ -40,7 +40,7 @@ export function GroupInvitation() {
       callDirection: 'incoming' as const,
       translationEnabled: false,
       initialMicEnabled: true,
-      initialCameraEnabled: true,
+      initialCameraEnabled: camera,
     };
     const window = await openGroupCallWindow(call);
     if (window === 'busy') return;
@@ -66,6 +66,7 @@ export function GroupInvitation() {
 
   return (
     <IncomingGroupCallModal
+      key={invitation?.callSessionId}
       isOpen={invitation !== null}
       groupName={invitation?.groupName || t('common.unknownGroup')}
       groupAvatarUrl={group?.avatar_url}

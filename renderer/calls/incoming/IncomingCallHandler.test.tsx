@@ -171,6 +171,17 @@ it('ends a call with a telephone when the person joins a group instead', async (
   end();
 });
 
+it('lets somebody into the call of a group without their camera', async () => {
+  service.replies['GET /calls/group/g1/status'] = {};
+  await inviteToGroup();
+  await screen.press(texts.call.videoOff);
+  await screen.press(texts.groups.incomingCall.join);
+  expect(open.mock.lastCall?.[0]).toMatchObject({
+    initialMicEnabled: true,
+    initialCameraEnabled: false,
+  });
+});
+
 it('goes on ringing for a group when a call ends that this window does not have', async () => {
   await inviteToGroup();
   await hear('call_ended', { call_session_id: 'other' });

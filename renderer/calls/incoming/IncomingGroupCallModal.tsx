@@ -1,6 +1,7 @@
 import { Users } from 'lucide-react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { CallAvatar } from '../widgets';
+import { CallAvatar, RingingSwitch } from '../widgets';
 import { RingingDialog } from './RingingDialog';
 
 export interface IncomingGroupCallModalProps {
@@ -9,13 +10,14 @@ export interface IncomingGroupCallModalProps {
   groupAvatarUrl?: string | null;
   /** Who has started the call, or come into it. */
   callerUsername: string;
-  onAccept(): void;
+  onAccept(choice: { camera: boolean }): void;
   onReject(): void;
 }
 
 export function IncomingGroupCallModal(props: IncomingGroupCallModalProps) {
   const { isOpen, groupName, groupAvatarUrl, callerUsername, onAccept, onReject } = props;
   const { t } = useTranslation();
+  const [camera, setCamera] = useState(true);
   if (!isOpen) return null;
   return (
     <RingingDialog
@@ -29,9 +31,10 @@ export function IncomingGroupCallModal(props: IncomingGroupCallModalProps) {
           isRinging
         />
       }
+      choice={<RingingSwitch device="camera" isOn={camera} onToggle={() => setCamera(!camera)} />}
       declineLabel={t('groups.incomingCall.decline')}
       acceptLabel={t('groups.incomingCall.join')}
-      onAccept={onAccept}
+      onAccept={() => onAccept({ camera })}
       onReject={onReject}
     >
       <p>{t('groups.incomingCall.startedBy', { username: callerUsername })}</p>

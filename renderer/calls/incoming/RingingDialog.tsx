@@ -13,6 +13,8 @@ export interface RingingDialogProps {
   about?: ReactNode;
   /** Below the title. */
   children?: ReactNode;
+  /** Between the two answers. */
+  choice?: ReactNode;
   declineLabel: string;
   acceptLabel: string;
   /** Who has accepted can still turn away from it. */
@@ -56,6 +58,7 @@ export function RingingDialog(props: RingingDialogProps) {
         <AnswerButton label={props.declineLabel} variant="danger" onClick={props.onReject}>
           <PhoneOff size={24} />
         </AnswerButton>
+        {props.choice}
         <AnswerButton
           label={props.acceptLabel}
           variant="success"

@@ -4,6 +4,7 @@ export { CallHeader, showLanguagePair } from './CallHeader';
 export { CallStatus, type CallStatusProps } from './CallStatus';
 export { ConnectionQualityBadge } from './ConnectionQualityBadge';
 export { formatCallDuration } from './formatCallDuration';
+export { RingingSwitch } from './RingingSwitch';
 export { SpeakingIndicator } from './SpeakingIndicator';
 export { SubtitleOverlay } from './SubtitleOverlay';
 export { shownName } from './shownName';

@@ -1,8 +1,5 @@
-import { Mic, MicOff, Video, VideoOff } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { useTranslation } from 'react-i18next';
-import { AnswerButton } from '../../../core/ui';
-import { CallAvatar } from '../../widgets';
+import { CallAvatar, RingingSwitch } from '../../widgets';
 import './RingingPage.css';
 
 interface RingingPageProps {
@@ -26,8 +23,7 @@ interface RingingPageProps {
 
 /** A whole window for a call with pictures that rings, here or at the other side. */
 export function RingingPage(props: RingingPageProps) {
-  const { microphoneEnabled, cameraEnabled, isBusy } = props;
-  const { t } = useTranslation();
+  const { isBusy } = props;
   return (
     <main className="ringing-page stage">
       <p>{props.title}</p>
@@ -44,24 +40,18 @@ export function RingingPage(props: RingingPageProps) {
       {props.badge}
       <div className="ringing-page-controls">
         {props.before}
-        <AnswerButton
-          isSmall
-          label={t(microphoneEnabled ? 'call.mute' : 'call.unmute')}
-          className={microphoneEnabled ? 'ringing-page-on' : 'ringing-page-off'}
+        <RingingSwitch
+          device="microphone"
+          isOn={props.microphoneEnabled}
           disabled={isBusy}
-          onClick={props.onToggleMicrophone}
-        >
-          {microphoneEnabled ? <Mic size={24} /> : <MicOff size={24} />}
-        </AnswerButton>
-        <AnswerButton
-          isSmall
-          label={t(cameraEnabled ? 'call.videoOff' : 'call.videoOn')}
-          className={cameraEnabled ? 'ringing-page-on' : 'ringing-page-off'}
+          onToggle={props.onToggleMicrophone}
+        />
+        <RingingSwitch
+          device="camera"
+          isOn={props.cameraEnabled}
           disabled={isBusy}
-          onClick={props.onToggleCamera}
-        >
-          {cameraEnabled ? <Video size={24} /> : <VideoOff size={24} />}
-        </AnswerButton>
+          onToggle={props.onToggleCamera}
+        />
         {props.after}
       </div>
     </main>
