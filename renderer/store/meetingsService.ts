@@ -8,6 +8,7 @@ import type {
   MeetingsAdapter,
   MeetingsResult,
 } from '../core/meetings';
+import type { WishOptions } from '../core/net';
 import { watchAccount } from './accountDatabase';
 import { MeetingsDatabase } from './meetingsDatabase';
 
@@ -95,13 +96,12 @@ export class MeetingsService {
   }
 
   updateMeeting(
-    id: string,
-    changes: Partial<MeetingDraft>,
+    ...change: Parameters<MeetingsAdapter['updateMeeting']>
   ): ReturnType<MeetingsAdapter['updateMeeting']> {
     return this.remember(
-      () => this.adapter.updateMeeting(id, changes),
+      () => this.adapter.updateMeeting(...change),
       ({ data }) => data && this.cache.upsertMeeting(data),
-      ({ error }) => this.forgetIfGone(id, error),
+      ({ error }) => this.forgetIfGone(change[0], error),
     );
   }
 
@@ -119,9 +119,9 @@ export class MeetingsService {
     );
   }
 
-  setRsvp(id: string, rsvp: MeetingRsvp): Promise<MeetingsResult> {
+  setRsvp(id: string, rsvp: MeetingRsvp, options?: WishOptions): Promise<MeetingsResult> {
     return this.remember(
-      () => this.adapter.setRsvp(id, rsvp),
+      () => this.adapter.setRsvp(id, rsvp, options),
       () => this.cache.updateRsvp(id, rsvp),
     );
   }

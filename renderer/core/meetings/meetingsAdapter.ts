@@ -1,3 +1,4 @@
+import type { WishOptions } from '../net';
 import type {
   LobbyEntry,
   MeetingJoin,
@@ -25,10 +26,11 @@ export interface MeetingsAdapter {
   updateMeeting(
     id: string,
     changes: Partial<MeetingDraft>,
+    options?: WishOptions,
   ): Promise<MeetingsResult<MeetingRecord> & { invitacionRechazada?: boolean }>;
   cancelMeeting(id: string): Promise<MeetingsResult>;
   endMeeting(id: string): Promise<MeetingsResult>;
-  setRsvp(id: string, rsvp: MeetingRsvp): Promise<MeetingsResult>;
+  setRsvp(id: string, rsvp: MeetingRsvp, options?: WishOptions): Promise<MeetingsResult>;
   /** Answers the new passcode. */
   regeneratePasscode(id: string): Promise<MeetingsResult<string>>;
 

@@ -1,6 +1,6 @@
 import { logger, urlTemplate } from '../log';
 import { meetingBlockReason } from '../meetingBlockReason';
-import { apiClient, asRecords, GOODBYE } from '../net';
+import { apiClient, asRecords, GOODBYE, type WishOptions } from '../net';
 import { setSocketGuestToken } from '../session/tokenSlot';
 import { GuestCredentialStore } from './guestPasses';
 import { MeetingErrorCodes } from './meetingErrorCodes';
@@ -127,11 +127,13 @@ export class MeetingsApi implements MeetingsAdapter {
   async updateMeeting(
     id: string,
     changes: Partial<MeetingDraft>,
+    options?: WishOptions,
   ): Promise<MeetingsResult<MeetingRecord> & { invitacionRechazada?: boolean }> {
     const users = changes.participantUserIds ?? [];
     const emails = changes.participantEmails ?? [];
     const isInviting = users.length + emails.length > 0;
-    const updated = await askFor(apiClient.patch(pathOf(id), toWireDraft(changes)), (payload) => {
+    const request = apiClient.patch(pathOf(id), toWireDraft(changes), options);
+    const updated = await askFor(request, (payload) => {
       warnIgnoredFields('PATCH', pathOf(id), payload);
       const meeting = requireAnswerMember(payload, 'meeting');
       return meeting && toMeetingRecord(meeting);
@@ -167,8 +169,8 @@ export class MeetingsApi implements MeetingsAdapter {
     return tell(apiClient.delete(pathOf(id)));
   }
 
-  setRsvp(id: string, rsvp: MeetingRsvp): Promise<MeetingsResult> {
-    return tell(apiClient.post(pathOf(id, 'rsvp'), { response: rsvpToWire(rsvp) }));
+  setRsvp(id: string, rsvp: MeetingRsvp, options?: WishOptions): Promise<MeetingsResult> {
+    return tell(apiClient.post(pathOf(id, 'rsvp'), { response: rsvpToWire(rsvp) }, options));
   }
 
   getPublicInfo(joinCode: string) {

@@ -144,6 +144,7 @@ it('tells who has left the calendar that a new time was refused', async () => {
   const key = { key: 'ArrowDown', altKey: true, bubbles: true };
   await act(async () => block.dispatchEvent(new KeyboardEvent('keydown', key)));
   await screen.unmount();
+  await vi.waitFor(() => expect(service.updateMeeting).toHaveBeenCalled());
   refuse();
   const told = () => expect(noticeStore.getState().aviso?.mensaje);
   await vi.waitFor(() => told().toBe(words.errors.rescheduleFailed));
@@ -159,20 +160,20 @@ it('moves and stretches a meeting with the keys, and takes back what was refused
       const key = { key: 'ArrowDown', altKey: true, shiftKey, bubbles: true };
       screen.find(block).dispatchEvent(new KeyboardEvent('keydown', key));
     });
-  await press(false);
+  const sent = () => service.updateMeeting.mock.calls.map(([, times]) => times);
   const quarter = 15 * 60_000;
   const { startsAt, endsAt } = meeting;
-  expect(service.updateMeeting).toHaveBeenLastCalledWith('Equipo', {
-    startsAt: startsAt + quarter,
-    endsAt: endsAt + quarter,
-  });
+  // As a held key does.
+  for (let times = 0; times < 3; times += 1) await press(false);
+  await act(() => vi.waitFor(() => expect(sent()).toHaveLength(1)));
   await screen.reads(words.errors.rescheduleFailed);
+  const moved = { startsAt: startsAt + 3 * quarter, endsAt: endsAt + 3 * quarter };
+  expect(sent()).toEqual([moved]);
   expect(MeetingsStore.getState().getMeetingById('Equipo')).toMatchObject({ startsAt, endsAt });
+  await press(false, 'De otra');
   await press(true);
   const stretched = { startsAt, endsAt: endsAt + quarter };
-  expect(service.updateMeeting).toHaveBeenLastCalledWith('Equipo', stretched);
-  await press(false, 'De otra');
-  expect(service.updateMeeting).toHaveBeenCalledTimes(2);
+  await act(() => vi.waitFor(() => expect(sent()).toEqual([moved, stretched])));
 });
 
 it('begins a meeting in a window of its own, and no second one beside it', async () => {

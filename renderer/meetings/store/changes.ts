@@ -1,12 +1,9 @@
 import { logger } from '../../core/log';
-import {
-  MeetingErrorCodes,
-  type MeetingRecord,
-  type MeetingRsvp,
-  type MeetingsResult,
-} from '../../core/meetings';
+import { MeetingErrorCodes, type MeetingRecord, type MeetingsResult } from '../../core/meetings';
 import { MeetingsService, watchAccount } from '../../store';
-import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
+import { choose } from './choices';
+import { noteChange } from './lastChanges';
+import { insertMeetingByStart, withoutMeeting } from './meetingList';
 import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
 import { isAllowedStart } from './scheduleWindow';
 
@@ -15,51 +12,44 @@ type Changes = Pick<
   'rescheduleMeeting' | 'cancelMeeting' | 'setRsvp' | 'regeneratePasscode'
 >;
 
-/** What stood before each change that was refused: another one may have been made on top of it. */
-const beforeRefused = new WeakMap<MeetingRecord, MeetingRecord>();
-/** By meeting, as its latest change of time made it, until the service has answered that one. */
-const lastMoved = new Map<string, MeetingRecord>();
-/** By meeting, what the person replied last. */
-const lastReplies = new Map<string, MeetingRsvp>();
+/** Longer than a held key takes to repeat itself for the first time. */
+const QUIET_BEFORE_MOVE_MS = 700;
 
 export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
   return {
     async rescheduleMeeting(id, startsAt, endsAt) {
       const before = get().getMeetingById(id);
       if (!before) return false;
+      const times = { startsAt, endsAt };
       if (startsAt === before.startsAt && endsAt === before.endsAt) return true;
       if (!isAllowedStart(startsAt, before.startsAt)) {
         set({ error: MeetingErrorCodes.NOT_UPDATED });
         return false;
       }
       const isSameAccount = watchAccount();
-      const changed = { ...before, startsAt, endsAt };
-      insert(changed);
-      lastMoved.set(id, changed);
-      const { success, data, error } = await attempt(
-        () => MeetingsService.getInstance().updateMeeting(id, { startsAt, endsAt }),
-        { fallback: 'UPDATE_FAILED', complaint: '[MeetingsStore] Error cambiando la hora:' },
-      );
-      const isLast = lastMoved.get(id) === changed;
-      if (isLast) lastMoved.delete(id);
-      if (!isSameAccount()) return true;
-      const now = get().getMeetingById(id);
+      change(id, times);
+      const result = await choose({
+        id,
+        name: 'time',
+        wanted: times,
+        before,
+        quietMs: QUIET_BEFORE_MOVE_MS,
+        send: (options) =>
+          attempt(() => MeetingsService.getInstance().updateMeeting(id, times, options), {
+            fallback: 'UPDATE_FAILED',
+            complaint: '[MeetingsStore] Error cambiando la hora:',
+          }),
+      });
+      if (!result || !isSameAccount()) return true;
+      const { success, error, stands } = result;
       if (success) {
-        if (now === changed) {
-          if (data) insert(mergeMeeting(before, data));
-        } else if (isLast) {
-          // What came meanwhile may be older than this answer, or newer.
-          await get().fetchMeeting(id);
-        }
+        noteChange(id);
+        // New times may also open one that was over.
+        await get().fetchMeeting(id);
         return true;
       }
-      beforeRefused.set(changed, before);
       if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
-      else if (now?.startsAt === startsAt && now.endsAt === endsAt) {
-        // Only the times: meanwhile it may have been cancelled.
-        const stands = withoutRefused(before);
-        change(id, { startsAt: stands.startsAt, endsAt: stands.endsAt });
-      }
+      else change(id, stands);
       set({ error });
       return false;
     },
@@ -67,26 +57,27 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
     async setRsvp(id, rsvp) {
       const isSameAccount = watchAccount();
       const before = get().getMeetingById(id);
-      const changed = before && { ...before, myRsvp: rsvp };
-      if (changed) insert(changed);
-      lastReplies.set(id, rsvp);
-      const { success, error } = await attempt(
-        () => MeetingsService.getInstance().setRsvp(id, rsvp),
-        { fallback: 'RSVP_FAILED', complaint: '[MeetingsStore] Error guardando la respuesta:' },
-      );
+      const reply = { myRsvp: rsvp };
+      change(id, reply);
+      const result = await choose({
+        id,
+        name: 'reply',
+        wanted: reply,
+        before,
+        send: (options) =>
+          attempt(() => MeetingsService.getInstance().setRsvp(id, rsvp, options), {
+            fallback: 'RSVP_FAILED',
+            complaint: '[MeetingsStore] Error guardando la respuesta:',
+          }),
+      });
       // The next person may be invited to the same meeting.
-      if (!isSameAccount()) return success;
-      if (success) {
-        // Meanwhile the meeting may have been read as it was before.
-        if (lastReplies.get(id) === rsvp) change(id, { myRsvp: rsvp });
+      if (!result || !isSameAccount()) return true;
+      if (result.success) {
+        noteChange(id);
         return true;
       }
-      if (changed) {
-        beforeRefused.set(changed, before);
-        const isShown = get().getMeetingById(id)?.myRsvp === rsvp;
-        if (isShown) change(id, { myRsvp: withoutRefused(before).myRsvp });
-      }
-      set({ error });
+      change(id, result.stands);
+      set({ error: result.error });
       return false;
     },
 
@@ -95,8 +86,10 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
         () => MeetingsService.getInstance().cancelMeeting(id),
         { fallback: 'CANCEL_FAILED', complaint: '[MeetingsStore] Error cancelando reunión:' },
       );
-      if (success) change(id, { status: 'cancelled' });
-      else if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
+      if (success) {
+        noteChange(id);
+        change(id, { status: 'cancelled' });
+      } else if (error === MeetingErrorCodes.NOT_FOUND) remove(id);
       else {
         set({ error });
         return false;
@@ -132,11 +125,6 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
   function remove(id: string): void {
     set({ meetings: withoutMeeting(get().meetings, id) });
   }
-}
-
-function withoutRefused(meeting: MeetingRecord): MeetingRecord {
-  const before = beforeRefused.get(meeting);
-  return before ? withoutRefused(before) : meeting;
 }
 
 /** Has a code whenever there is nothing to show for it. */

@@ -2,6 +2,8 @@ import { logger } from '../../core/log';
 import { MeetingErrorCodes, type MeetingRange, type MeetingRecord } from '../../core/meetings';
 import { currentAccountId } from '../../core/session';
 import { MeetingsService, watchAccount } from '../../store';
+import { withChoices } from './choices';
+import { watchChanges } from './lastChanges';
 import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
 import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
 import { defaultMeetingRange } from './scheduleWindow';
@@ -38,13 +40,15 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
 
     async fetchMeeting(id) {
       const isSameAccount = watchAccount();
+      const hasChanged = watchChanges();
       try {
         const { data, error } = await MeetingsService.getInstance().getMeeting(id);
         if (!isSameAccount()) return null;
+        if (data && hasChanged(id)) return get().fetchMeeting(id);
         const { meetings } = get();
         if (error === MeetingErrorCodes.NOT_FOUND) set({ meetings: withoutMeeting(meetings, id) });
         if (!data) return null;
-        const meeting = mergeMeeting(get().getMeetingById(id), data);
+        const meeting = withChoices(mergeMeeting(get().getMeetingById(id), data));
         set({ meetings: insertMeetingByStart(meetings, meeting) });
         return meeting;
       } catch (error) {
@@ -57,6 +61,7 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
   async function read(range: MeetingRange, isNewest: () => boolean): Promise<void> {
     const isSameAccount = watchAccount();
     const isAwaited = () => isNewest() && isSameAccount();
+    const hasChanged = watchChanges();
     const before = new Set(get().meetings);
     void showRemembered(range, isAwaited, before);
     try {
@@ -65,12 +70,13 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
         logger.general.log('[MeetingsStore] Respuesta de un rango que ya no se mira, descartada');
       } else if (data) {
         if (error) logger.general.log('[MeetingsStore] Lista del caché:', error);
-        const listed = data.toSorted(byStart);
+        const listed = data.map(withChoices).toSorted(byStart);
         // What was created or changed meanwhile, the service may have listed as it was, or not at all.
         const newer = get().meetings.filter((meeting) => !before.has(meeting));
         const meetings = newer.reduce(insertMeetingByStart, listed);
         set({ meetings, isLoading: false, error: error ? 'LOAD_STALE' : null });
         logger.general.log('[MeetingsStore]', meetings.length, 'reuniones cargadas');
+        for (const { id } of data) if (hasChanged(id)) void get().fetchMeeting(id);
       } else {
         set({ isLoading: false, error: error || 'LOAD_FAILED' });
       }

@@ -148,53 +148,55 @@ describe('a new time', () => {
   const LATER = SOON + HOUR;
 
   beforeEach(() => {
+    // It waits for a held key to end.
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }).setTimerTickMode('nextTimerAsync');
     MeetingsStore.setState({ meetings: [meeting('m1', { passcode: '1234' }), meeting('m2')] });
   });
 
   it('shows at once, and keeps what the answer leaves out', async () => {
-    const answer = later();
-    service.updateMeeting.mockReturnValueOnce(answer.end as never);
+    service.updateMeeting.mockResolvedValueOnce({ success: true });
+    service.getMeeting.mockResolvedValueOnce({
+      success: true,
+      data: meeting('m1', { startsAt: LATER, title: 'Lunch' }),
+    });
     const move = state().rescheduleMeeting('m1', LATER, LATER + HOUR);
     expect(ids()).toEqual(['m2', 'm1']);
-    answer.answer({ success: true, data: meeting('m1', { startsAt: LATER }) });
     expect(await move).toBe(true);
-    expect(state().getMeetingById('m1')?.passcode).toBe('1234');
+    expect(state().getMeetingById('m1')).toMatchObject({ passcode: '1234', title: 'Lunch' });
   });
 
-  it('that is answered late leaves the next one alone', async () => {
-    const [first, second] = [SOON + 1, SOON + 2];
-    const answer = later();
-    service.updateMeeting
-      .mockResolvedValueOnce({ success: true, data: meeting('m1', { startsAt: first }) })
-      .mockReturnValueOnce(answer.end as never);
-    const early = state().rescheduleMeeting('m1', first, first + HOUR);
-    const late = state().rescheduleMeeting('m1', second, second + HOUR);
-    await early;
-    expect(state().getMeetingById('m1')?.startsAt).toBe(second);
-    answer.answer({ success: true });
-    expect(await late).toBe(true);
-  });
-
-  it('whose answer comes late leaves what another device has done since', async () => {
-    const cancelled = meeting('m1', { status: 'cancelled' });
-    service.updateMeeting.mockImplementationOnce(async () => {
-      MeetingsStore.setState({ meetings: [cancelled] });
-      return { success: true, data: meeting('m1', { startsAt: LATER }) };
+  it('comes after the one before it, whose repeats end, and is the only one of a held key', async () => {
+    const sent: number[] = [];
+    const arrived: number[] = [];
+    let isLineDown = true;
+    service.updateMeeting.mockImplementation(async (_id, { startsAt = 0 }, options) => {
+      sent.push(startsAt);
+      if (isLineDown) {
+        await vi.waitFor(() => expect(options?.repeatUntil?.aborted).toBe(true));
+        isLineDown = false;
+        return { success: false };
+      }
+      arrived.push(startsAt);
+      return { success: true };
     });
-    service.getMeeting.mockResolvedValueOnce({ success: true, data: cancelled });
-    expect(await state().rescheduleMeeting('m1', LATER, LATER + HOUR)).toBe(true);
-    expect(state().getMeetingById('m1')?.status).toBe('cancelled');
+    const move = (startsAt: number) => state().rescheduleMeeting('m1', startsAt, startsAt + HOUR);
+    const lost = move(LATER);
+    await vi.waitFor(() => expect(sent).toEqual([LATER]));
+    const held = [1, 2, 3].map((step) => move(LATER + step));
+    expect(await Promise.all([lost, ...held])).toEqual([true, true, true, true]);
+    expect([sent, arrived]).toEqual([[LATER, LATER + 3], [LATER + 3]]);
+    expect(state().getMeetingById('m1')?.startsAt).toBe(LATER + 3);
   });
 
   it.each([
-    ['is taken back', undefined, SOON],
-    ['gives way to a newer one', SOON + 5, SOON + 5],
-  ])('that is refused %s', async (_name, changedTo, startsAt) => {
+    ['the time before', undefined, SOON],
+    ['what another device has chosen', SOON + 5, SOON + 5],
+  ])('that is refused gives way to %s', async (_name, changedTo, startsAt) => {
     service.updateMeeting.mockImplementationOnce(async () => {
-      const others = state().meetings.filter(({ id }) => id !== 'm1');
-      if (changedTo) {
-        MeetingsStore.setState({ meetings: [...others, meeting('m1', { startsAt: changedTo })] });
-      }
+      const data = meeting('m1', { startsAt: changedTo });
+      service.getMeeting.mockResolvedValueOnce({ success: true, data });
+      if (changedTo) await state().fetchMeeting('m1');
+      expect(state().getMeetingById('m1')?.startsAt).toBe(LATER);
       return { success: false, error: 'NOT_UPDATED' };
     });
     expect(await state().rescheduleMeeting('m1', LATER, LATER + HOUR)).toBe(false);
@@ -204,16 +206,19 @@ describe('a new time', () => {
     ]);
   });
 
-  it('leaves nothing behind when those before it are refused, too', async () => {
-    service.updateMeeting.mockResolvedValue({ success: false, error: 'NOT_UPDATED' });
-    const moves = [1, 2, 3].map((step) =>
-      state().rescheduleMeeting('m1', SOON + step, SOON + step + HOUR),
-    );
+  it('that is refused gives way to the last one that was not', async () => {
+    const first = later();
+    service.updateMeeting.mockReturnValueOnce(first.end as never);
+    service.updateMeeting.mockResolvedValueOnce({ success: false, error: 'NOT_UPDATED' });
+    const moves = [state().rescheduleMeeting('m1', LATER, LATER + HOUR)];
+    await vi.waitFor(() => expect(service.updateMeeting).toHaveBeenCalled());
+    moves.push(state().rescheduleMeeting('m1', LATER + 1, LATER + HOUR));
     const others = state().meetings.filter(({ id }) => id !== 'm1');
     const cancelled = { ...state().getMeetingById('m1'), status: 'cancelled' } as MeetingRecord;
     MeetingsStore.setState({ meetings: [cancelled, ...others] });
-    expect(await Promise.all(moves)).toEqual([false, false, false]);
-    expect(state().getMeetingById('m1')).toMatchObject({ startsAt: SOON, status: 'cancelled' });
+    first.answer({ success: true });
+    expect(await Promise.all(moves)).toEqual([true, false]);
+    expect(state().getMeetingById('m1')).toMatchObject({ startsAt: LATER, status: 'cancelled' });
   });
 
   it('beyond the calendar is not even asked for, but an earlier one always is', async () => {
@@ -272,16 +277,40 @@ it('takes two replies back that are both refused', async () => {
   expect(state().getMeetingById('m1')?.myRsvp).toBe('tentative');
 });
 
-it('follows what the service tells, reading a meeting once for many notices', async () => {
-  vi.useFakeTimers();
+/** Tells notices as the service does. */
+function listenToNotices() {
   const listeners = new Map<string, (payload: unknown) => void>();
   vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
     listeners.set(event, listener as never);
   });
-  const tell = (event: string, payload: unknown) => listeners.get(event)?.(payload);
+  const stop = state().setupSocketListeners();
+  return { stop, tell: (event: string, payload: unknown) => listeners.get(event)?.(payload) };
+}
+
+it.each([
+  ['a meeting', service.getMeeting, meeting('m1'), () => state().fetchMeeting('m1')],
+  ['the list', service.listMeetings, [meeting('m1')], () => state().loadMeetings()],
+])('reads again when a notice overtakes a read of %s', async (_name, request, old, read) => {
+  const answer = later();
+  MeetingsStore.setState({ meetings: [meeting('m1')] });
+  const { tell, stop } = listenToNotices();
+  request.mockReturnValueOnce(answer.end as never);
+  const cancelled = { success: true, data: meeting('m1', { status: 'cancelled' }) };
+  service.getMeeting.mockResolvedValueOnce(cancelled);
+  const reading = read();
+  tell('meeting_cancelled', { meeting_id: 'm1' });
+  answer.answer({ success: true, data: old });
+  await reading;
+  await vi.waitFor(() => expect(service.getMeeting).toHaveLastReturnedWith(expect.anything()));
+  expect(state().getMeetingById('m1')?.status).toBe('cancelled');
+  stop();
+});
+
+it('follows what the service tells, reading a meeting once for many notices', async () => {
+  vi.useFakeTimers();
   MeetingsStore.setState({ meetings: [meeting('m1')] });
   service.getMeeting.mockResolvedValue({ success: false, error: 'NOT_FOUND' });
-  const stop = state().setupSocketListeners();
+  const { tell, stop } = listenToNotices();
   tell('meeting_started', { meeting_id: 'm1' });
   expect(state().getMeetingById('m1')?.status).toBe('live');
   tell('meeting_updated', { meeting_id: 'm1' });

@@ -4,6 +4,7 @@ import { serviceNow } from '../../core/times';
 import { MeetingsService } from '../../store';
 import { startOfDay } from '../dates';
 import { createChanges } from './changes';
+import { forgetChoices } from './choices';
 import { createLoading, forgetLoad } from './loading';
 import type { MeetingsState } from './meetingsState';
 import { createSaving } from './saving';
@@ -37,5 +38,6 @@ export const MeetingsStore = create<MeetingsState>()((set, get) => ({
 /** The next person has meetings of their own, and waits for nothing that this one began. */
 export function forgetMeetingsStore(): void {
   forgetLoad();
+  forgetChoices();
   MeetingsStore.setState(EMPTY);
 }

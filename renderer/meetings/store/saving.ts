@@ -5,6 +5,8 @@ import { MeetingErrorCodes, type MeetingsResult } from '../../core/meetings';
 import { showNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { MeetingsService, watchAccount } from '../../store';
+import { endChoice, withChoices } from './choices';
+import { noteChange } from './lastChanges';
 import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
 import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
 
@@ -42,6 +44,8 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
     },
 
     async updateMeeting(id, changes) {
+      // What was chosen in the calendar before must not arrive after this.
+      if (changes.startsAt !== undefined) await endChoice(id, 'time');
       const before = get().getMeetingById(id);
       const service = MeetingsService.getInstance();
       const result = await save(() => service.updateMeeting(id, changes), {
@@ -52,7 +56,8 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
         set({ meetings: withoutMeeting(get().meetings, id) });
       }
       if (!result?.data) return null;
-      const meeting = mergeMeeting(before, result.data);
+      noteChange(id);
+      const meeting = withChoices(mergeMeeting(before, result.data));
       set({ meetings: insertMeetingByStart(get().meetings, meeting) });
       // The change itself stands.
       if (result.invitacionRechazada) set({ error: MeetingErrorCodes.INVITE_NOT_ALLOWED });

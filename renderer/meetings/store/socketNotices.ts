@@ -3,6 +3,7 @@ import { logger } from '../../core/log';
 import { type MeetingStatus, parseMeetingRef } from '../../core/meetings';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { noteChange } from './lastChanges';
 import { insertMeetingByStart } from './meetingList';
 import type { GetMeetings, SetMeetings } from './meetingsState';
 
@@ -35,7 +36,9 @@ export function listenToMeetings(set: SetMeetings, get: GetMeetings): () => void
   /** A notice that names no meeting tells nothing. */
   const about = (act: (id: string) => void) => (payload: unknown) => {
     const meeting = parseMeetingRef(payload);
-    if (meeting) act(meeting.meetingId);
+    if (!meeting) return;
+    noteChange(meeting.meetingId);
+    act(meeting.meetingId);
   };
 
   const removeListeners = addListeners<MessagingEvents>(messagingSocketService, {
