@@ -63,7 +63,6 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
       const isSameCall = watchCall(get);
       /** The caller may have given up meanwhile. */
       const isWanted = () => isSameCall() && get().callState === 'connecting';
-      const { phoneLine } = get();
       try {
         const entry =
           callType === 'video'
@@ -77,7 +76,6 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
           return false;
         }
         if (entry === 'taken') {
-          if (!phoneLine) throw new Error('call_taken');
           get().resetCall();
           return false;
         }
@@ -104,9 +102,12 @@ export function createAnswering(set: SetState, get: GetState): AnsweringActions 
   };
 }
 
-async function acceptVideo(callSessionId: string): Promise<Entry> {
+async function acceptVideo(callSessionId: string): Promise<Entry | 'taken'> {
   const answer = await videoCallService.acceptVideoCall(callSessionId);
-  if (!answer.success) throw new Error(answer.error);
+  if (!answer.success) {
+    if (isCallTaken(0, answer.error)) return 'taken';
+    throw new Error(answer.error);
+  }
   return {
     liveKitToken: answer.callee_token,
     liveKitRoomUrl: answer.livekit_url,

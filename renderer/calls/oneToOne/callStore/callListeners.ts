@@ -49,6 +49,7 @@ export function createCallListeners(
       logger.call.warn('[callStore] Una llamada sin sesión o sin nadie que llame no suena');
       return;
     }
+    if (isBeginning(get())) return waitForTurn();
     if (isCalling(get(), caller_id) && !givesWayTo(call_session_id, caller_id)) return;
     get().setIncomingCall({
       callSessionId: call_session_id,
@@ -65,18 +66,20 @@ export function createCallListeners(
     });
   };
 
+  let stopWaiting = () => {};
+  /** Whoever calls must not take the place of a call that is just being placed or accepted. */
+  const waitForTurn = () => {
+    stopWaiting();
+    stopWaiting = subscribe((now) => {
+      if (isBeginning(now)) return;
+      stopWaiting();
+      void askWhatRings();
+    });
+  };
+
   /** Two people have called each other at once, and one of the calls is enough. */
   const givesWayTo = (theirSession: string, otherUserId: string) => {
-    const { callState, callSessionId } = get();
-    if (callState === 'initiating' || !callSessionId) {
-      // Only once this one has an id, too, can they be compared.
-      const stop = subscribe((now) => {
-        if (now.callState === 'initiating') return;
-        stop();
-        void askWhatRings();
-      });
-      return false;
-    }
+    const callSessionId = get().callSessionId ?? '';
     if (outlives(callSessionId, theirSession)) return false;
     void callService.endCall({ callSessionId, otherUserId });
     return true;
@@ -199,6 +202,7 @@ export function createCallListeners(
       return () => {
         // The next person to sign in is not the one who is called.
         questions += 1;
+        stopWaiting();
         for (const remove of removers) remove();
       };
     },
@@ -221,7 +225,12 @@ export function createCallListeners(
 /** Whether a call can ring in the place of what the window shows. Its own call may ring elsewhere. */
 function isFree({ callState, callDirection }: CallData): boolean {
   const isCallingSomebody = callState === 'ringing' && callDirection === 'outgoing';
-  return isCallingSomebody || ['idle', 'ended', 'error'].includes(callState);
+  return isCallingSomebody || ['idle', 'connected', 'ended', 'error'].includes(callState);
+}
+
+/** The service hasn't answered yet: neither to the call that is placed nor to the one that is accepted. */
+function isBeginning({ callState }: CallData): boolean {
+  return callState === 'initiating' || callState === 'connecting';
 }
 
 function isInProgress(callState: string): boolean {

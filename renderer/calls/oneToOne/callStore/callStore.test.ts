@@ -6,7 +6,7 @@ import { noticeStore } from '../../../core/notices';
 import { AuthStore, markTokenRestored } from '../../../core/session';
 import { type CallEvents, callSocketService } from '../../../core/sockets';
 import { fakeService, signInAs } from '../../../core/testing';
-import { type CallRequest, callStore } from '.';
+import { type CallRequest, callStore, isSameSession } from '.';
 
 const TO_BEN: CallRequest = {
   calleeId: 'ben',
@@ -130,13 +130,12 @@ describe('a call that this person makes', () => {
     expect(notice()).toBe(text('phoneNumbers.errors.call_in_progress'));
   });
 
-  it('is ended again when it begins after another one rings here', async () => {
+  it('is ended again when it begins after nobody wants it any more', async () => {
     service.replies['POST /calls/initiate'] = () => {
-      hear('incoming_call', { ...FROM_BEN, caller_id: 'eva', call_session_id: 's2' });
+      call().resetCall();
       return { body: PLACED };
     };
     expect(await call().initiateCall(TO_BEN)).toBe(false);
-    expect(call()).toMatchObject({ callState: 'ringing', callSessionId: 's2' });
     expect(service.requests.at(-1)).toMatchObject({
       call: 'POST /calls/end',
       body: { call_session_id: 's1', other_user_id: 'ben' },
@@ -184,6 +183,10 @@ describe('a call that this person makes', () => {
 });
 
 describe('a call that rings here', () => {
+  const ringsAtService = (session: string) => ({
+    body: { ringing: true, call: { ...FROM_BEN, call_session_id: session } },
+  });
+
   it('is answered with what lets this side into the room', async () => {
     hear('incoming_call', { ...FROM_BEN, video_enabled: 'true', translation_enabled: true });
     expect(call()).toMatchObject({ callState: 'ringing', callType: 'video' });
@@ -219,36 +222,53 @@ describe('a call that rings here', () => {
     expect(call()).toMatchObject({ callState: 'idle', callSessionId: null });
   });
 
-  it.each([
-    [
-      'another call rings',
-      () => hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' }),
-      's2',
-    ],
-    ['the caller gives up', () => hear('call_ended', { call_session_id: 's1' }), 'S1'],
-  ])('is not taken up again when %s before the answer', async (_name, happen, session) => {
+  it('is not taken up again when the caller gives up before the answer', async () => {
     hear('incoming_call', FROM_BEN);
     service.replies['POST /calls/accept'] = () => {
-      happen();
+      hear('call_ended', { call_session_id: 's1' });
       return { body: { callee_token: 'key' } };
     };
     expect(await call().acceptCall()).toBe(false);
-    expect(call()).toMatchObject({ callSessionId: session, liveKitToken: null });
-    expect(call().callState).not.toBe('connected');
+    expect(call()).toMatchObject({ callState: 'ended', liveKitToken: null });
   });
 
-  it.each([
-    ['phone_number', 'idle', null],
-    ['user', 'error', 'common.errorAnsweringCall'],
-  ] as const)('from a %s that somebody else has taken leaves %s', async (kind, callState, key) => {
-    hear('incoming_call', { ...FROM_BEN, kind });
-    service.replies['POST /calls/accept'] = { status: 409, body: { error: 'call_taken' } };
-    expect(await call().acceptCall()).toBe(false);
-    expect([call().callState, notice()]).toEqual([callState, text(key)]);
-  });
+  it.each(['accept', 'initiate'])(
+    'waits while the service has not answered to an %s, and rings then',
+    async (request) => {
+      const fromEva = { ...FROM_BEN, caller_id: 'eva', call_session_id: 's2' };
+      service.replies['GET /calls/ringing'] = { body: { ringing: true, call: fromEva } };
+      service.replies[`POST /calls/${request}`] = async () => {
+        for (let calls = 0; calls < 3; calls += 1) {
+          hear('incoming_call', fromEva);
+          await vi.advanceTimersByTimeAsync(500);
+        }
+        return { body: { ...PLACED, callee_token: 'key' } };
+      };
+      if (request === 'accept') hear('incoming_call', FROM_BEN);
+      const begun = request === 'accept' ? call().acceptCall() : call().initiateCall(TO_BEN);
+      expect(await begun).toBe(true);
+      expect(call()).toMatchObject({ liveKitToken: 'key' });
+      expect(isSameSession(call().callSessionId, 's1')).toBe(true);
+      await vi.advanceTimersByTimeAsync(0);
+      expect(call()).toMatchObject({ callState: 'ringing', callSessionId: 's2' });
+      expect(service.count('POST /calls/end')).toBe(0);
+    },
+  );
+
+  it.each(['phone_number', 'user', 'video'])(
+    'is over without a word where another device has taken it: %s',
+    async (kind) => {
+      const event = kind === 'video' ? 'incoming_video_call' : 'incoming_call';
+      hear(event, { ...FROM_BEN, kind });
+      service.replies['POST /calls/accept'] = { status: 409, body: { error: 'call_taken' } };
+      expect(await call().acceptCall()).toBe(false);
+      expect([call().callState, notice()]).toEqual(['idle', undefined]);
+    },
+  );
 
   it('goes on where another device has taken it, also when the next one rings here', async () => {
     hear('incoming_call', FROM_BEN);
+    service.replies['GET /calls/ringing'] = ringsAtService('s2');
     service.replies['POST /calls/accept'] = () => {
       hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
       return { status: 409, body: { error: 'call_taken' } };
@@ -274,10 +294,6 @@ describe('a call that rings here', () => {
     callStore.setState({ callState: 'connected', callSessionId: 's1' });
     hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
     expect(call()).toMatchObject({ callState: 'connected', callSessionId: 's1' });
-  });
-
-  const ringsAtService = (session: string) => ({
-    body: { ringing: true, call: { ...FROM_BEN, call_session_id: session } },
   });
 
   it('rings also when it began before anybody listened', async () => {

@@ -1,5 +1,5 @@
 import { trimmedText } from '../../../core/net';
-import { isSwitchedOn } from '../../api';
+import { isSwitchedOn, otherCallText } from '../../api';
 
 export function callTypeOf(call: {
   call_type?: unknown;
@@ -8,9 +8,9 @@ export function callTypeOf(call: {
   return call.call_type === 'video' || isSwitchedOn(call.video_enabled) ? 'video' : 'audio';
 }
 
-/** Somebody else has answered a call to a number that several people share. */
+/** Another device of this person has answered, or somebody else at a number that several people share. */
 export function isCallTaken(status: number, error: string): boolean {
-  return status === 409 || error === 'call_taken';
+  return error === 'call_taken' || (status === 409 && !otherCallText(error));
 }
 
 /** The service decides whether a call is translated, if it says so clearly. */
