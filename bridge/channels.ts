@@ -189,7 +189,11 @@ export interface Requests {
   /** Recordings exist nowhere else, so they only go when the person signs out here. */
   'borrar-los-ficheros-de-la-cuenta': (userId: string, keepsRecordings?: boolean) => BridgeResult;
 
-  'db-open-for-user': (userId: string) => BridgeResult;
+  /**
+   * Fails with `KEY_STORE_LOCKED` while only the desktop's key store could open it. An account's first
+   * database can do without, once the person has left the question for the password unanswered.
+   */
+  'db-open-for-user': (userId: string, isKeyStoreLeftShut?: boolean) => BridgeResult;
   'db-cerrar-la-de-esta-cuenta': () => BridgeResult;
   'db-insert-message': (message: MessageRow) => BridgeResult<{ wasNew: boolean }>;
   'db-get-messages': (

@@ -23,7 +23,7 @@ export const NOT_ALLOWED = { success: false, error: 'Path not allowed' } as cons
 export interface AccountFiles {
   /** The account whose database is open. */
   currentAccount(): string | null;
-  /** Called when a database opens or closes: what was picked under one account ends with it. */
+  /** Called when a database opens or closes. What was picked under one account ends with it. */
   switchAccount(id: string | null): void;
   /** The open account's own folder of this kind, created when it is missing. */
   carpetaDeLaCuenta(folder: AccountFolder): string;
@@ -54,7 +54,9 @@ export function createAccountFiles(
     currentAccount: () => account,
 
     switchAccount(id) {
-      const hasLeft = account !== null && account !== id;
+      // Each window that shows the account opens its database.
+      if (id === account) return;
+      const hasLeft = account !== null;
       account = id;
       pickedPaths.clear();
       if (hasLeft) onAccountLeft();

@@ -387,21 +387,20 @@ describe("a page's own statement", () => {
 });
 
 describe('the account', () => {
-  it('changes with the database, and what was picked is forgotten', async () => {
-    files.pick('/home/ana/photo.jpg');
+  it('changes with the database, and only then what was picked is forgotten', async () => {
+    const photo = '/home/ana/photo.jpg';
+    files.pick(photo);
     expect(await ask('db-open-for-user', 'ana')).toEqual(DONE);
-    expect(files.esDeLosDatosOElegida('/home/ana/photo.jpg')).toBe(null);
+    expect(files.esDeLosDatosOElegida(photo)).toBe(photo);
     expect(files.currentAccount()).toBe('ana');
 
     expect(await ask('db-cerrar-la-de-esta-cuenta')).toEqual(DONE);
     expect(await ask('db-cerrar-la-de-esta-cuenta')).toEqual(DONE);
     expect(files.currentAccount()).toBe(null);
+    expect(files.esDeLosDatosOElegida(photo)).toBe(null);
 
-    writeFileSync(join(userData, 'llave-bea.bin'), 'damaged');
-    expect(await ask('db-open-for-user', 'bea')).toEqual({
-      success: false,
-      error: expect.stringMatching(/^Error: La llave de la base no se puede leer/),
-    });
+    mkdirSync(join(userData, 'messages-bea.db'));
+    expect(await ask('db-open-for-user', 'bea')).toMatchObject({ success: false });
     expect(files.currentAccount()).toBe(null);
   });
 

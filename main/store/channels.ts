@@ -1,11 +1,18 @@
-import type { BridgeFailure, RequestChannel, Requests } from '../../bridge';
+import {
+  type BridgeFailure,
+  KEY_STORE_LOCKED,
+  type RequestChannel,
+  type Requests,
+} from '../../bridge';
 import { forgetWipe, wipeAccountFiles } from './accountWipe';
 import type { DatabaseManager } from './databaseManager';
+import { KeyStoreShut } from './keyFile';
 import { isAllowedStatement } from './rawStatements';
 
 /** What the channels use of the desktop shell. */
 export interface DatabaseShell {
   app: { paths: { userData: string } };
+  keyStore: { onOpened(listener: () => void): void };
   ipc: {
     handle<Channel extends RequestChannel>(
       channel: Channel,
@@ -48,9 +55,11 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
     });
   }
 
-  serve('db-open-for-user', 'Error opening user database', (userId) => {
+  shell.keyStore.onOpened(() => database.sealKey());
+
+  serve('db-open-for-user', 'Error opening user database', (userId, isKeyStoreLeftShut) => {
     checkUserId(userId);
-    database.abrirPara(userId);
+    database.abrirPara(userId, { mayLieOpen: isKeyStoreLeftShut === true });
     forgetWipe(shell.app.paths.userData, userId);
     files.switchAccount(userId);
   });
@@ -137,6 +146,10 @@ function checkStatement(sql: unknown): void {
 
 function failed(label: string, error: unknown): BridgeFailure {
   if (error instanceof Refusal) return { success: false, error: error.message };
+  if (error instanceof KeyStoreShut) {
+    console.warn(`${label}:`, error.message);
+    return { success: false, error: KEY_STORE_LOCKED };
+  }
   const text = String(error);
   if (text.includes('Database not initialized')) {
     console.log(`⏳ [DB] ${label}: la base aún no está abierta (todavía no hay sesión)`);

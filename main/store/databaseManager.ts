@@ -1,6 +1,14 @@
 import { join } from 'node:path';
+import {
+  type AccountPair,
+  finishMoves,
+  isPairThere,
+  pairIn,
+  putPairAside,
+  takePairBack,
+} from './accountPair';
 import { deleteConversation, getConversations, upsertConversation } from './conversations';
-import { openEncryptedDatabase } from './encryptedFile';
+import { isDamage, isEncrypted, openEncryptedDatabase, UnreadableDatabase } from './encryptedFile';
 import {
   addGroupMember,
   deleteGroup,
@@ -11,7 +19,14 @@ import {
   removeGroupMember,
   updateGroup,
 } from './groups';
-import { cleanAccountId, databaseKeyFor, type KeyStore } from './keyFile';
+import {
+  cleanAccountId,
+  databaseKeyFor,
+  KeyLost,
+  type KeyStore,
+  KeyStoreShut,
+  sealKey,
+} from './keyFile';
 import {
   deleteMessage,
   getMessage,
@@ -21,9 +36,9 @@ import {
   updateMessage,
 } from './messages';
 import { all, get, run } from './rawStatements';
-import { reconciliarGrabacionesAMedias } from './recordings';
+import { reconciliarGrabacionesAMedias, recuperarGrabacionesSinFila } from './recordings';
 import { createVersionTable, migrate } from './schemaVersion';
-import { createStore, type DataFileTest, type Store } from './store';
+import { type Connection, createStore, type DataFileTest, type Store } from './store';
 
 export interface DatabaseNeeds {
   userData: string;
@@ -42,14 +57,17 @@ export class DatabaseManager {
 
   constructor(private readonly needs: DatabaseNeeds) {}
 
-  /** Makes this account's database the open one. After a failure none is. */
-  abrirPara(account: string): void {
+  /**
+   * Makes this account's database the open one. After a failure none is. A first one needs a key, which
+   * may lie open while the key store is locked only when the person has been asked for its password.
+   */
+  abrirPara(account: string, { mayLieOpen = false } = {}): void {
     if (this.open?.account === account) return;
     if (this.open) {
       console.log(`📦 [DatabaseManager] Cambiando de base: ${this.open.account} -> ${account}`);
       this.close();
     }
-    this.open = { account, store: this.init(account) };
+    this.open = { account, store: this.init(account, mayLieOpen) };
   }
 
   close(): void {
@@ -63,8 +81,14 @@ export class DatabaseManager {
     return this.open !== undefined;
   }
 
+  /** The key store has opened. */
+  sealKey(): void {
+    const { userData, keyStore } = this.needs;
+    if (this.open) sealKey(pairIn(userData, this.open.account).key, keyStore);
+  }
+
   rutaDe(account: string): string {
-    return join(this.needs.userData, `messages-${cleanAccountId(account)}.db`);
+    return pairIn(this.needs.userData, account).database;
   }
 
   readonly insertMessage = this.whileOpen(insertMessage);
@@ -100,26 +124,28 @@ export class DatabaseManager {
     };
   }
 
-  private init(account: string): Store {
-    const path = this.rutaDe(account);
-    console.log('📦 [DatabaseManager] Inicializando base de datos...');
-    console.log('📦 [DatabaseManager] Ruta de BD:', path);
+  private init(account: string, mayLieOpen: boolean): Store {
     const { userData, keyStore, esDeLosDatos } = this.needs;
+    const pair = pairIn(userData, account);
+    console.log('📦 [DatabaseManager] Inicializando base de datos...');
+    console.log('📦 [DatabaseManager] Ruta de BD:', pair.database);
+    const open = () => this.openPair(pair, account, mayLieOpen);
     try {
-      const connection = openEncryptedDatabase(path, databaseKeyFor(userData, account, keyStore));
+      finishMoves(userData, account);
+      if (!isPairThere(pair)) takePairBack(userData, account, keyStore);
+      let connection: Connection;
       try {
-        connection.pragma('foreign_keys = ON');
-        connection.pragma('journal_mode = WAL');
-        // Large sorts would otherwise spill into temporary files, which are not encrypted.
-        connection.pragma('temp_store = MEMORY');
-        console.log('📦 [DatabaseManager] Conexión abierta');
-        createVersionTable(connection);
-        migrate(connection);
-        reconciliarDescargasAMedias(connection);
-        reconciliarGrabacionesAMedias(connection);
+        connection = open();
       } catch (error) {
-        connection.close();
-        throw error;
+        if (!isLost(error)) throw error;
+        // What the key store holds would tell more.
+        if (keyStore.isLocked()) throw new KeyStoreShut(String(error), { cause: error });
+        console.error('❌ [DatabaseManager] La base no se abre:', error);
+        const isStillEncrypted = isEncrypted(pair.database);
+        if (isStillEncrypted && !takePairBack(userData, account, keyStore)) {
+          putPairAside(userData, account);
+        }
+        connection = open();
       }
       console.log('✅ [DatabaseManager] Base de datos inicializada correctamente');
       return createStore(connection, esDeLosDatos);
@@ -128,4 +154,38 @@ export class DatabaseManager {
       throw error;
     }
   }
+
+  private openPair(pair: AccountPair, account: string, mayLieOpen: boolean): Connection {
+    const { userData, keyStore } = this.needs;
+    const use = { isNeeded: isEncrypted(pair.database), mayLieOpen };
+    const connection = openEncryptedDatabase(
+      pair.database,
+      databaseKeyFor(userData, account, keyStore, use),
+    );
+    try {
+      connection.pragma('foreign_keys = ON');
+      connection.pragma('journal_mode = WAL');
+      // Large sorts would otherwise spill into temporary files, which are not encrypted.
+      connection.pragma('temp_store = MEMORY');
+      console.log('📦 [DatabaseManager] Conexión abierta');
+      createVersionTable(connection);
+      migrate(connection);
+      reconciliarDescargasAMedias(connection);
+      reconciliarGrabacionesAMedias(connection);
+      recuperarGrabacionesSinFila(
+        connection,
+        join(userData, 'meeting_recordings', cleanAccountId(account)),
+      );
+      return connection;
+    } catch (error) {
+      connection.close();
+      throw error;
+    }
+  }
+}
+
+/** No later attempt would open it as it is. */
+function isLost(error: unknown): boolean {
+  if (error instanceof KeyLost || error instanceof UnreadableDatabase) return true;
+  return isDamage(error) || isDamage((error as Error).cause);
 }

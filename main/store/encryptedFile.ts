@@ -12,6 +12,29 @@ import Database from 'better-sqlite3-multiple-ciphers';
 import { replaceFile, unfinishedPath } from './replaceFile';
 import type { Connection } from './store';
 
+/** Whether there is something that only its key opens. */
+export function isEncrypted(path: string): boolean {
+  if (wasEncryptionCutShort(path) || isPlainDatabase(path)) return false;
+  return existsSync(path) && statSync(path).size > 0;
+}
+
+/** Changes nothing. */
+export function canOpen(path: string, key: string): boolean {
+  if (!isEncrypted(path)) return false;
+  const connection = new Database(path);
+  try {
+    connection.pragma(`key = '${key}'`);
+    return isReadable(connection);
+  } finally {
+    connection.close();
+  }
+}
+
+/** Whether the engine found something else than its own pages, encrypted with this key. */
+export function isDamage(error: unknown): boolean {
+  return error instanceof Database.SqliteError && /^SQLITE_(NOTADB|CORRUPT)/.test(error.code);
+}
+
 /**
  * Opens the database with its key. One that an earlier version left unencrypted is encrypted first,
  * in its place; a plain copy lies beside it until the encrypted file has been read.
@@ -42,7 +65,7 @@ export function openEncryptedDatabase(path: string, key: string): Connection {
 
 const NOT_READABLE = 'La base no abre ni con llave ni sin ella';
 
-class UnreadableDatabase extends Error {}
+export class UnreadableDatabase extends Error {}
 
 function encryptInPlace(path: string, key: string): void {
   gatherInOneFile(path);
@@ -82,9 +105,7 @@ function isReadable(connection: Connection): boolean {
     connection.prepare('SELECT COUNT(*) FROM sqlite_master').get();
     return true;
   } catch (error) {
-    if (error instanceof Database.SqliteError && /^SQLITE_(NOTADB|CORRUPT)/.test(error.code)) {
-      return false;
-    }
+    if (isDamage(error)) return false;
     throw error;
   }
 }

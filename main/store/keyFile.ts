@@ -16,37 +16,74 @@ export interface KeyStore {
 /** The first bytes of a key file tell how the key follows. */
 const ENCRYPTED_PREFIX = 'TAVIO-K1-C';
 const PLAIN_PREFIX = 'TAVIO-K1-P';
+/** Plain, too, and encrypted once the key store opens. */
+const OPEN_FOR_NOW_PREFIX = 'TAVIO-K1-A';
 
 const NO_KEY_STORE =
   'La llave de la base está cifrada por el sistema y aquí no hay llavero disponible. ' +
   'Arranca con el llavero de escritorio activo: sin él no se puede abrir el historial.';
 const CORRUPT_KEY = 'La llave de la base está corrupta';
 
-/**
- * The key of the account's database, made at the first call. An existing key file is never written
- * again: with another key the database would stay shut for good.
- */
-export function databaseKeyFor(userData: string, account: string, keyStore: KeyStore): string {
-  const path = join(userData, `llave-${cleanAccountId(account) || 'compartida'}.bin`);
-  if (existsSync(path)) return readDatabaseKey(readFileSync(path), keyStore);
+/** The key can't be read now, and may be some other time. */
+export class KeyStoreShut extends Error {}
 
-  // A new key would lie in the clear for good, only because the store opens a moment later.
-  if (keyStore.isLocked()) throw new Error(NO_KEY_STORE);
+/** No key that can be read opens the database. */
+export class KeyLost extends Error {}
+
+/** What hangs on the key, and whether it may lie open for as long as the key store is locked. */
+export interface KeyUse {
+  isNeeded: boolean;
+  mayLieOpen: boolean;
+}
+
+/** The key of the account's database, made at the first call. One that is needed is never made anew. */
+export function databaseKeyFor(
+  userData: string,
+  account: string,
+  keyStore: KeyStore,
+  use: KeyUse = { isNeeded: false, mayLieOpen: false },
+): string {
+  const path = keyPathFor(userData, account);
+  const content = existsSync(path) ? readFileSync(path) : null;
+  if (content) sealKey(path, keyStore);
+  try {
+    if (content) return readDatabaseKey(content, keyStore);
+  } catch (error) {
+    if (!(error instanceof KeyLost) || use.isNeeded) throw error;
+  }
+  if (use.isNeeded) throw new KeyLost('La llave de la base se ha perdido');
+  if (keyStore.isLocked() && !use.mayLieOpen) throw new KeyStoreShut(NO_KEY_STORE);
   const key = randomBytes(32).toString('hex');
-  const content = keyFileContent(key, keyStore);
-  replaceFile(path, (temporaryPath) => writeFileSync(temporaryPath, content, { mode: 0o600 }));
+  writeKeyFile(path, keyFileContent(key, keyStore));
   return key;
+}
+
+/** Encrypts a key that lay open only until the key store would be. */
+export function sealKey(path: string, keyStore: KeyStore): void {
+  if (!keyStore.isAvailable()) return;
+  try {
+    const content = readFileSync(path);
+    if (!content.toString('latin1').startsWith(OPEN_FOR_NOW_PREFIX)) return;
+    writeKeyFile(path, keyFileContent(readDatabaseKey(content, keyStore), keyStore));
+    console.log('🔐 [Base] El llavero se ha abierto: la llave queda cifrada');
+  } catch (error) {
+    console.warn('⚠️  [Base] La llave se queda como estaba:', error);
+  }
 }
 
 export function readDatabaseKey(content: Buffer, keyStore: KeyStore): string {
   const prefix = content.toString('latin1', 0, PLAIN_PREFIX.length);
   const rest = content.subarray(PLAIN_PREFIX.length);
-  if (prefix === PLAIN_PREFIX) return validKey(rest.toString());
+  if (prefix === PLAIN_PREFIX || prefix === OPEN_FOR_NOW_PREFIX) return validKey(rest.toString());
   if (prefix === ENCRYPTED_PREFIX) {
-    if (!keyStore.isAvailable()) throw new Error(NO_KEY_STORE);
-    return validKey(keyStore.decrypt(rest));
+    if (!keyStore.isAvailable()) throw new KeyStoreShut(NO_KEY_STORE);
+    return validKey(decrypt(rest, keyStore));
   }
   return readKeyWithoutPrefix(content, keyStore);
+}
+
+export function keyPathFor(userData: string, account: string): string {
+  return join(userData, `llave-${cleanAccountId(account) || 'compartida'}.bin`);
 }
 
 /** Makes part of a file's name of it: the id comes from outside. */
@@ -54,10 +91,15 @@ export function cleanAccountId(account: string): string {
   return account.replace(/[^A-Za-z0-9_-]/g, '');
 }
 
+function writeKeyFile(path: string, content: Buffer): void {
+  replaceFile(path, (temporaryPath) => writeFileSync(temporaryPath, content, { mode: 0o600 }));
+}
+
 function keyFileContent(key: string, keyStore: KeyStore): Buffer {
   if (keyStore.isAvailable()) {
     return Buffer.concat([Buffer.from(ENCRYPTED_PREFIX), keyStore.encrypt(key)]);
   }
+  if (keyStore.isLocked()) return Buffer.from(OPEN_FOR_NOW_PREFIX + key);
   console.warn(
     '⚠️  [Base] El sistema no ofrece llavero: la llave se guarda sin cifrar junto a la base. ' +
       'Protege contra llevarse sólo el fichero de la base, no contra leer la carpeta entera.',
@@ -69,19 +111,25 @@ function keyFileContent(key: string, keyStore: KeyStore): Buffer {
 function readKeyWithoutPrefix(content: Buffer, keyStore: KeyStore): string {
   const text = content.toString();
   if (isValidKey(text)) return text;
+  if (content.length > 0 && !keyStore.isAvailable()) throw new KeyStoreShut(NO_KEY_STORE);
   try {
-    const key = keyStore.isAvailable() ? keyStore.decrypt(content) : '';
-    if (isValidKey(key)) return key;
-  } catch {
-    // Not encrypted by this system: the failure below says so.
+    return validKey(keyStore.decrypt(content));
+  } catch (cause) {
+    const reason = 'no es ni texto en claro ni un cifrado de este sistema';
+    throw new KeyLost(`La llave de la base no se puede leer: ${reason}`, { cause });
   }
-  throw new Error(
-    'La llave de la base no se puede leer: no es ni texto en claro ni un cifrado de este sistema',
-  );
+}
+
+function decrypt(bytes: Buffer, keyStore: KeyStore): string {
+  try {
+    return keyStore.decrypt(bytes);
+  } catch (cause) {
+    throw new KeyLost('La llave de la base es de otro llavero', { cause });
+  }
 }
 
 function validKey(text: string): string {
-  if (!isValidKey(text)) throw new Error(CORRUPT_KEY);
+  if (!isValidKey(text)) throw new KeyLost(CORRUPT_KEY);
   return text;
 }
 

@@ -1,4 +1,4 @@
-import {
+import fs, {
   chmodSync,
   copyFileSync,
   mkdirSync,
@@ -11,13 +11,14 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createFakeShell } from '../../shell/fakeShell';
 import { DatabaseManager } from './databaseManager';
-import { databaseKeyFor, readDatabaseKey } from './keyFile';
+import { databaseKeyFor, type KeyStore, KeyStoreShut, readDatabaseKey } from './keyFile';
 import {
   addHistory,
   asOrdinaryUser,
@@ -186,12 +187,95 @@ describe('a plain database of an earlier version', () => {
   });
 });
 
-it('makes no key while the key store is locked, and leaves what that holds as it is', () => {
+describe('with a key ring that may change', () => {
+  /** What one of them encrypts, no other can read. */
+  const ring = (name: string): KeyStore => ({
+    ...keyStore,
+    encrypt: (text) => keyStore.encrypt(name + text),
+    decrypt(bytes) {
+      const text = keyStore.decrypt(bytes);
+      if (!text.startsWith(name)) throw new Error('Cannot decrypt');
+      return text.slice(name.length);
+    },
+  });
   const locked = { ...keyStore, isAvailable: () => false, isLocked: () => true };
-  expect(() => databaseKeyFor(userData, 'ana', locked)).toThrow('llavero');
-  const key = databaseKeyFor(userData, 'ana', keyStore);
-  expect(() => databaseKeyFor(userData, 'ana', locked)).toThrow('llavero');
-  expect(databaseKeyFor(userData, 'ana', keyStore)).toBe(key);
+  const missing = { ...locked, isLocked: () => false };
+
+  /** Opens Ana's database with this one, and answers the words in it. */
+  function textsWith(ring: KeyStore, options?: { mayLieOpen: boolean }): unknown[] {
+    manager.close();
+    manager = new DatabaseManager({ userData, keyStore: ring, esDeLosDatos: () => null });
+    manager.abrirPara('ana', options);
+    return manager.all('SELECT text FROM messages', []).map(({ text }) => text);
+  }
+  const numberOfDatabase = () => manager.get('SELECT user_version FROM pragma_user_version', []);
+
+  it('begins anew with another key ring, and finds all again with the one before', () => {
+    textsWith(ring('old'));
+    manager.insertMessage(messageRow('m1', { text: 'before' }));
+    const number = numberOfDatabase();
+    for (const shut of [locked, missing]) {
+      expect(() => textsWith(shut, { mayLieOpen: true })).toThrow(KeyStoreShut);
+    }
+    expect(textsWith(ring('old'))).toEqual(['before']);
+
+    expect(textsWith(ring('new'))).toEqual([]);
+    expect(numberOfDatabase()).not.toEqual(number);
+    manager.insertMessage(messageRow('m2', { text: 'after' }));
+    expect(textsWith(ring('new'))).toEqual(['after']);
+    expect(textsWith(ring('old'))).toEqual(['before']);
+    expect(numberOfDatabase()).toEqual(number);
+    expect(textsWith(ring('new'))).toEqual(['after']);
+    expect(textsWith(ring('third'))).toEqual([]);
+    expect(textsWith(ring('old'))).toEqual(['before']);
+  });
+
+  it('loses nothing when the process ends between any two moves', () => {
+    const { renameSync: move } = fs;
+    let movesLeft = -1;
+    for (let isWhole = false; !isWhole; ) {
+      movesLeft++;
+      const [own, other] = [ring(`a${movesLeft}`), ring(`b${movesLeft}`)];
+      textsWith(own);
+      manager.insertMessage(messageRow('m1', { text: 'before' }));
+      textsWith(other);
+      manager.insertMessage(messageRow('m2', { text: 'after' }));
+      manager.close();
+
+      let moves = 0;
+      fs.renameSync = (...paths) => {
+        if (moves++ >= movesLeft) throw new Error('killed');
+        move(...paths);
+      };
+      syncBuiltinESMExports();
+      try {
+        // Puts one pair aside and takes the other back.
+        textsWith(own);
+        isWhole = true;
+      } catch (error) {
+        expect(String(error)).toContain('killed');
+      } finally {
+        fs.renameSync = move;
+        syncBuiltinESMExports();
+      }
+      expect(() => textsWith(locked, { mayLieOpen: true })).toThrow(KeyStoreShut);
+      expect(textsWith(other)).toEqual(['after']);
+      expect(textsWith(own)).toEqual(['before']);
+    }
+    expect(movesLeft).toBeGreaterThan(5);
+  });
+
+  it('lets a first key lie open while the person leaves the key ring shut, and no longer', () => {
+    expect(() => textsWith(locked)).toThrow(KeyStoreShut);
+    expect(files()).toEqual([]);
+    expect(textsWith(locked, { mayLieOpen: true })).toEqual([]);
+    manager.insertMessage(messageRow('m1', { text: 'kept' }));
+    const key = readFileSync(keyPath, 'latin1').slice(-64);
+    expect(textsWith(locked)).toEqual(['kept']);
+    expect(textsWith(ring('own'))).toEqual(['kept']);
+    expect(everythingOnDisk().includes(key)).toBe(false);
+    expect(() => textsWith(locked)).toThrow(KeyStoreShut);
+  });
 });
 
 describe('an encrypted database', () => {
@@ -215,36 +299,35 @@ describe('an encrypted database', () => {
   function expectWhole(): void {
     manager.abrirPara('ana');
     expect(manager.getMessages('ana_0', 1000)).toHaveLength(500);
+    manager.close();
   }
 
-  it('stays as it is without its key, and opens when the key is back', () => {
-    const keyFile = readFileSync(keyPath);
-    rmSync(keyPath);
-    expectRefusal('La base no abre ni con llave ni sin ella');
-    // A new key was made, which is no better.
-    expect(readFileSync(keyPath).equals(keyFile)).toBe(false);
-    expectRefusal('La base no abre ni con llave ni sin ella');
+  it.each<[string, () => void]>([
+    ['its key file is gone', () => rmSync(keyPath)],
+    ['its key file is damaged', () => writeFileSync(keyPath, 'TAVIO-K1-P short')],
+    ['its key is another', () => writeFileSync(keyPath, `TAVIO-K1-P${KEY}`)],
+    ['its first page is damaged', () => writeFileSync(path, before.fill(0, 0, 4096))],
+  ])('is put aside as it is when %s', (_damage, harm) => {
+    harm();
+    manager.abrirPara('ana');
+    expect(manager.getMessages('ana_0')).toEqual([]);
+    const aside = join(userData, 'bases_apartadas', 'ana', '1', 'messages-ana.db');
+    expect(readFileSync(aside).equals(before)).toBe(true);
+  });
 
-    writeFileSync(keyPath, 'TAVIO-K1-P short');
-    expectRefusal('La llave de la base está corrupta');
-
-    writeFileSync(keyPath, keyFile);
+  it('waits for its key ring', () => {
     computer.hasKeyStore = false;
     expectRefusal('Arranca con el llavero de escritorio activo');
     computer.hasKeyStore = true;
     expectWhole();
   });
 
-  it('is refused when it is damaged, and gives way to a copy that lies beside it', () => {
-    before.fill(0, 0, 4096);
-    writeFileSync(path, before);
-    expectRefusal('La base no abre ni con llave ni sin ella');
-
+  it('gives way to a copy that lies beside it when it is damaged', () => {
+    writeFileSync(path, before.fill(0, 0, 4096));
     const plain = createOldDatabase(`${path}.antes-de-cifrar`, 12);
     addHistory(plain, { messages: 500, conversations: 1 });
     plain.pragma('journal_mode = DELETE');
     plain.close();
-    expect(() => manager.abrirPara('ana')).toThrow('La base no abre ni con llave ni sin ella');
     expectWhole();
   });
 
@@ -254,7 +337,6 @@ describe('an encrypted database', () => {
       expectRefusal('unable to open database file');
       chmodSync(userData, 0o755);
       expectWhole();
-      manager.close();
     });
   });
 });
@@ -279,7 +361,7 @@ describe('a key file', () => {
     ['plain with a line end', prefixed('TAVIO-K1-P', `${KEY}\n`), 'está corrupta'],
     ['plain in capitals', prefixed('TAVIO-K1-P', KEY.toUpperCase()), 'está corrupta'],
     ['encrypted, but no key', prefixed('TAVIO-K1-C', keyStore.encrypt('x')), 'está corrupta'],
-    ['encrypted elsewhere', prefixed('TAVIO-K1-C', 'xx'), 'Cannot decrypt'],
+    ['encrypted elsewhere', prefixed('TAVIO-K1-C', 'xx'), 'de otro llavero'],
     ['empty', prefixed('', ''), 'no se puede leer'],
     ['of no known form', prefixed('', 'xx'), 'no se puede leer'],
   ])('is refused when it is %s', (_form, content, message) => {

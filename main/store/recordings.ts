@@ -1,3 +1,5 @@
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Connection } from './store';
 
 /**
@@ -17,5 +19,27 @@ export function reconciliarGrabacionesAMedias(connection: Connection): void {
     }
   } catch (error) {
     console.error('❌ [DatabaseManager] Error reconciliando grabaciones a medias:', error);
+  }
+}
+
+/**
+ * Sound whose row went with another database. The person finds it in their list again, without a name
+ * and a length; who deletes a recording deletes its sound first.
+ */
+export function recuperarGrabacionesSinFila(connection: Connection, folder: string): void {
+  try {
+    const insert = connection.prepare(`
+      INSERT OR IGNORE INTO meeting_recordings
+        (id, file_path, name, bytes, state, with_acta, created_at, updated_at)
+      VALUES (@id, @path, '', @bytes, 'guardada', 0, @id, @id)
+    `);
+    for (const name of existsSync(folder) ? readdirSync(folder) : []) {
+      const id = Number(/^reunion_(\d+)\.webm$/.exec(name)?.[1]);
+      const path = join(folder, name);
+      const bytes = id ? statSync(path).size : 0;
+      if (bytes > 0) insert.run({ id, path, bytes });
+    }
+  } catch (error) {
+    console.error('❌ [DatabaseManager] Error recuperando grabaciones:', error);
   }
 }

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { migrations as releasedMigrations } from './migrations';
 import type { Migration } from './migrations/migration';
 import type { Connection } from './store';
@@ -21,19 +22,24 @@ export function migrate(
   console.log(`✅ [DatabaseManager] Todas las migraciones completadas. Versión actual: ${target}`);
 }
 
+/** A new database gets a number of its own, by which the pages know that it holds nothing yet. */
 export function createVersionTable(connection: Connection): void {
-  connection.exec(`
-    CREATE TABLE IF NOT EXISTS schema_version (
-      id INTEGER PRIMARY KEY CHECK (id = 1),
-      version INTEGER NOT NULL DEFAULT 0,
-      updated_at INTEGER NOT NULL
-    )
-  `);
-  const { changes } = connection
-    .prepare('INSERT OR IGNORE INTO schema_version (id, version, updated_at) VALUES (1, 0, ?)')
-    .run(Date.now());
+  const isNew = connection.transaction(() => {
+    connection.exec(`
+      CREATE TABLE IF NOT EXISTS schema_version (
+        id INTEGER PRIMARY KEY CHECK (id = 1),
+        version INTEGER NOT NULL DEFAULT 0,
+        updated_at INTEGER NOT NULL
+      )
+    `);
+    const { changes } = connection
+      .prepare('INSERT OR IGNORE INTO schema_version (id, version, updated_at) VALUES (1, 0, ?)')
+      .run(Date.now());
+    if (changes > 0) connection.pragma(`user_version = ${randomInt(1, 2 ** 31)}`);
+    return changes > 0;
+  })();
   console.log(
-    changes > 0
+    isNew
       ? '📦 [DatabaseManager] BD nueva creada, versión 0'
       : '📦 [DatabaseManager] Tabla schema_version ya existe',
   );

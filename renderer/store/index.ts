@@ -13,7 +13,7 @@ export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';
 export { MessagesDatabase, type NewestMessage, type StoredConversation } from './messagesDatabase';
 export { type FetchedPerson, fetchMissingPeople } from './neededPeople';
-export { openAccountDatabase } from './openAccountDatabase';
+export { DatabaseShut, openAccountDatabase, openDatabaseNumber } from './openAccountDatabase';
 export { ownFirst } from './ownFirst';
 export {
   findSyncedMessages,

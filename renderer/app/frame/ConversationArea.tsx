@@ -23,7 +23,7 @@ export function ConversationArea({ conversations, isSearching }: ConversationAre
   const { pathname } = useLocation();
   const isLoading = useMessagesStore((state) => state.isLoading);
   const hasFailed = useMessagesStore((state) => Boolean(state.error) || state.laPrimeraCargaFallo);
-  const localData = LocalDataStore((state) => state.phase);
+  const localData = LocalDataStore();
   const [isRetrying, setIsRetrying] = useState(false);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
 
@@ -53,14 +53,14 @@ export function ConversationArea({ conversations, isSearching }: ConversationAre
       </>
     );
   }
-  if (localData !== 'open') {
+  if (localData.phase !== 'open') {
     return (
       <FailedState
         icon={<DatabaseZap size={28} />}
         onRetry={retryLocalData}
-        isRetrying={localData === 'opening'}
+        isRetrying={localData.phase === 'opening'}
       >
-        {t('errors.localDataNotCleared')}
+        {t(localData.needsKeyRing ? 'keyRing.body' : 'errors.localDataNotCleared')}
       </FailedState>
     );
   }

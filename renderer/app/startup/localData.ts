@@ -1,13 +1,17 @@
 import i18next from 'i18next';
 import { create } from 'zustand';
 import { showErrorNotice } from '../../core/notices';
-import { openKeyRing } from '../../core/session';
-import { openAccountDatabase } from '../../store';
+import { KeyRingStore, openKeyRing } from '../../core/session';
+import { DatabaseShut, openAccountDatabase } from '../../store';
+
+interface LocalData {
+  phase: 'open' | 'shut' | 'opening';
+  /** Why it is shut. */
+  needsKeyRing: boolean;
+}
 
 /** What this computer keeps of the signed-in account. Shut, there is nothing to show and nowhere to write. */
-export const LocalDataStore = create<{ phase: 'open' | 'shut' | 'opening' }>(() => ({
-  phase: 'open',
-}));
+export const LocalDataStore = create<LocalData>(() => ({ phase: 'open', needsKeyRing: false }));
 
 let tryAgain = () => {};
 
@@ -19,25 +23,36 @@ export async function openLocalData(
   accountId: string,
   { isCurrent, onShut }: { isCurrent: () => boolean; onShut: () => void },
 ): Promise<boolean> {
+  let isKeyRingLeftShut = KeyRingStore.getState().phase === 'left-shut';
   for (let isAsked = true; isCurrent(); ) {
     try {
-      await openAccountDatabase(accountId);
+      await openAccountDatabase(accountId, { isKeyRingLeftShut });
       if (isCurrent()) LocalDataStore.setState({ phase: 'open' });
       return isCurrent();
-    } catch {
+    } catch (error) {
       if (!isCurrent()) return false;
-      if (isAsked) showErrorNotice(i18next.t('errors.localDataNotCleared'));
-      LocalDataStore.setState({ phase: 'shut' });
+      // The answer was lost, as in a sleep: that says nothing about the database.
+      if (!(error instanceof DatabaseShut)) continue;
+      const { needsKeyRing } = error;
+      const isFirstQuestion = needsKeyRing && !isKeyRingLeftShut;
+      if (isAsked && !needsKeyRing) showErrorNotice(i18next.t('errors.localDataNotCleared'));
+      LocalDataStore.setState({ phase: 'shut', needsKeyRing });
       onShut();
-      isAsked = await new Promise<boolean>((resolve) => {
-        tryAgain = () => resolve(true);
-        // The key ring may have opened for another program.
-        window.addEventListener('focus', () => resolve(false), { once: true });
-      });
+      isAsked = isFirstQuestion || (await isWishOfPerson());
       if (!isAsked || !isCurrent()) continue;
       LocalDataStore.setState({ phase: 'opening' });
       await openKeyRing();
+      isKeyRingLeftShut = true;
     }
   }
   return false;
+}
+
+/** Waits until it is worth another try. */
+function isWishOfPerson(): Promise<boolean> {
+  return new Promise((resolve) => {
+    tryAgain = () => resolve(true);
+    // The key ring may have opened for another program.
+    window.addEventListener('focus', () => resolve(false), { once: true });
+  });
 }

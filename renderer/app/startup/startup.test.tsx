@@ -6,7 +6,7 @@ import { AuthStore, type UserRecord } from '../../core/session';
 import { callSocketService } from '../../core/sockets';
 import { render } from '../../core/testing';
 import { ContactsStore, GroupsStore } from '../../people';
-import { openAccountDatabase } from '../../store';
+import { DatabaseShut, openAccountDatabase } from '../../store';
 import { STARTUP_DONE_EVENT, startupDone } from '../startupDone';
 import { LocalDataStore, retryLocalData, useMainWindowStartup, useSessionEvents } from './index';
 
@@ -66,7 +66,7 @@ it('starts once for an account, however often the window is drawn', async () => 
   await openWindow();
   await signIn(ANA);
   await openWindow();
-  expect(openAccountDatabase).toHaveBeenCalledExactlyOnceWith('ana');
+  expect(openAccountDatabase).toHaveBeenCalledExactlyOnceWith('ana', expect.anything());
   expect(syncService.sync).toHaveBeenCalledOnce();
   expect(started).toHaveBeenCalledOnce();
   expect(useMessagesStore.getState().setupSocketListeners).toHaveBeenCalledTimes(2);
@@ -75,7 +75,7 @@ it('starts once for an account, however often the window is drawn', async () => 
 });
 
 it('shows the screens also when the database can not be opened, and tries again when told to', async () => {
-  vi.mocked(openAccountDatabase).mockRejectedValue(new Error('LOCAL_DB_NOT_OPENED'));
+  vi.mocked(openAccountDatabase).mockRejectedValue(new DatabaseShut(false));
   await openWindow();
   await signIn(ANA);
   expect(started).toHaveBeenCalledOnce();
@@ -91,8 +91,27 @@ it('shows the screens also when the database can not be opened, and tries again 
   expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
 });
 
+it('asks for the key ring once, and has a first database made without it when that stays shut', async () => {
+  vi.mocked(openAccountDatabase).mockImplementation(async (_account, options) => {
+    if (!options?.isKeyRingLeftShut) throw new DatabaseShut(true);
+    return 'abierta';
+  });
+  await openWindow();
+  await signIn(ANA);
+  expect(LocalDataStore.getState()).toMatchObject({ phase: 'open' });
+  expect(noticeStore.getState().aviso).toBeNull();
+  expect(syncService.sync).toHaveBeenCalledOnce();
+});
+
+it('asks again at once when the answer was lost in a sleep', async () => {
+  vi.mocked(openAccountDatabase).mockRejectedValueOnce(new Error('The connection was lost'));
+  await openWindow();
+  await signIn(ANA);
+  expect(syncService.sync).toHaveBeenCalledOnce();
+});
+
 it('opens nothing any more for who signed out while their database was shut', async () => {
-  vi.mocked(openAccountDatabase).mockRejectedValueOnce(new Error('LOCAL_DB_NOT_OPENED'));
+  vi.mocked(openAccountDatabase).mockRejectedValueOnce(new DatabaseShut(false));
   await openWindow();
   await signIn(ANA);
   await signOut();

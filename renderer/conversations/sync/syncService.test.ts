@@ -11,24 +11,28 @@ import { syncKeyNames, syncService } from './index';
 const CALL = 'POST /sync';
 
 let service: ReturnType<typeof fakeService>;
-/** What was asked of the open database. */
+/** What changed in the open database, or could have. */
 let written: string[];
 let writeMessage: () => Promise<object>;
+/** Its number. */
+let openDatabase: number;
 
 beforeEach(async () => {
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   localStorage.clear();
   written = [];
+  openDatabase = 0;
   writeMessage = async () => ({ success: true, wasNew: false });
   const answers: Record<string, () => unknown> = {
     all: () => ({ success: true, data: [] }),
+    get: () => ({ success: true, data: { number: openDatabase } }),
     insertMessage: () => writeMessage(),
   };
   const db = new Proxy(
     {},
     {
       get: (_empty, name: string) => async () => {
-        written.push(name);
+        if (name !== 'get') written.push(name);
         return answers[name]?.() ?? { success: true };
       },
     },
@@ -66,6 +70,22 @@ const asked = () =>
 function answerInTurn(...replies: Reply[]) {
   service.replies[CALL] = () => replies.shift() ?? 'no answer';
 }
+
+it('fetches everything again into another database, whenever one takes the place of the last', async () => {
+  service.replies[CALL] = full();
+  await syncService.sync();
+  for (const [database, needsAll] of [
+    [0, false],
+    [7, true],
+    [7, false],
+    [0, true],
+  ] as const) {
+    openDatabase = database;
+    await signIn('ana');
+    expect(syncService.needsFullSync(), String(database)).toBe(needsAll);
+    await syncService.sync();
+  }
+});
 
 it('fetches everything page by page, and then only what has changed', async () => {
   const meeting = (id: string) => ({ id, title: id, state: 'live' });

@@ -2,6 +2,7 @@ import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
 import { storage } from '../../core/storage';
 import { learnServiceClock, serviceNow } from '../../core/times';
+import { openDatabaseNumber } from '../../store';
 import { applyDeltaSync } from './applyDeltaSync';
 import { applyFullSync } from './applyFullSync';
 import {
@@ -12,7 +13,7 @@ import {
 } from './callSyncEndpoint';
 import { applySyncMeetingList } from './meetings';
 import { bringsNews, listOf, type SyncMeeting, type SyncResponse } from './syncAnswer';
-import { MEETINGS_LISTED_KEY, syncKeyNames } from './syncKeyNames';
+import { MEETINGS_LISTED_KEY, SYNCED_DATABASE_KEY, syncKeyNames } from './syncKeyNames';
 import { createSyncRun, reportHomelessMessages, type SyncRun } from './syncRun';
 
 const MAX_PAGES = 50;
@@ -59,9 +60,11 @@ export class SyncService {
     return SyncService.instance;
   }
 
-  /** Reads how far the account has come. */
+  /** Reads how far the account has come with the database that is open. */
   async init(ownerId?: string | null): Promise<void> {
+    const database = ownerId ? await openDatabaseNumber() : null;
     this.duenoDelTestigo = ownerId || null;
+    if (ownerId && database !== null) this.forgetOtherDatabase(ownerId, database);
     const { testigo, cuando } = this.claves();
     this.state.lastSyncToken = storage.getItem(testigo);
     this.state.lastSyncTime = Number.parseInt(storage.getItem(cuando) ?? '', 10) || null;
@@ -109,6 +112,15 @@ export class SyncService {
     this.state.lastSyncToken = null;
     this.state.lastSyncTime = null;
     logger.messaging.log('[SyncService] Sync token eliminado');
+  }
+
+  /** One that was begun anew, or came back, lacks what was synchronised into another. */
+  private forgetOtherDatabase(ownerId: string, database: number): void {
+    const key = SYNCED_DATABASE_KEY + ownerId;
+    // Those of earlier versions have no number.
+    if (Number(storage.getItem(key)) === database) return;
+    this.clearSyncToken();
+    storage.setItem(key, String(database));
   }
 
   private async start(name: string, work: (run: SyncRun) => Promise<void>): Promise<boolean> {

@@ -1,6 +1,7 @@
 import type { MeetingRecordingRow, RecordingState, SqlValue } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
+import { defaultRecordingName } from './defaultRecordingName';
 import type { ActasOrder } from './jobs';
 
 const STATES: readonly RecordingState[] = [
@@ -146,7 +147,8 @@ export function toMeetingRecording(row: MeetingRecordingRow): MeetingRecording {
   return {
     id: row.id,
     ruta: row.file_path,
-    nombre: row.name,
+    // Found on the disk without a row.
+    nombre: row.name || defaultRecordingName(row.id),
     nota: row.note ?? undefined,
     duracion: row.duration_seconds,
     bytes: row.bytes,

@@ -3,14 +3,14 @@ import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { cachedDateTimeFormat } from '../../../core/times';
 import { Button, Input, skipRestOfDoubleClick } from '../../../core/ui';
+import { defaultRecordingName } from '../defaultRecordingName';
 import { MeetingRecorder, NoSePuedeGrabar } from '../recorder';
 import { RecordingUploader } from '../upload';
 
 /** Begins a recording, with a name or without. */
 export function NewRecording() {
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
   const [name, setName] = useState('');
   const [isStarting, setStarting] = useState(false);
 
@@ -19,9 +19,8 @@ export function NewRecording() {
     // One that ends at once, for want of a microphone, would be begun again.
     skipRestOfDoubleClick();
     setStarting(true);
-    const fecha = cachedDateTimeFormat(i18n.language, {}).format(Date.now());
     try {
-      await MeetingRecorder.empezar(name.trim() || t('actas.record.defaultName', { fecha }));
+      await MeetingRecorder.empezar(name.trim() || defaultRecordingName(Date.now()));
       setName('');
     } catch (error) {
       showErrorNotice(describe(error));
