@@ -1,9 +1,9 @@
-import { defineInterface } from 'dbus-native';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createKeyStore } from './keyStore';
 import { connectToBus, type MessageBus } from './messageBus';
 import { readMasterKey } from './secretService';
 import { startTestBus, type TestBus } from './testBus';
+import { startTestKeyring } from './testKeyring';
 
 describe('with a master key', () => {
   const openStore = async (key = Buffer.alloc(32, 7)) => {
@@ -78,20 +78,20 @@ describe("with the desktop's keyring", () => {
   };
 
   it('makes one key and finds it again at the next start', async () => {
-    const keyring = await startKeyring();
+    const keyring = await startTestKeyring(testBus);
     const bytes = (await openStore()).encrypt('secret');
     expect((await openStore()).decrypt(bytes)).toBe('secret');
     expect(keyring.items).toHaveLength(1);
   });
 
   it('settles on one key when two first starts come at the same moment', async () => {
-    await startKeyring();
+    await startTestKeyring(testBus);
     const [one, other] = await Promise.all([openStore(), openStore()]);
     expect(other.decrypt(one.encrypt('secret'))).toBe('secret');
   });
 
   it('lets the person unlock a locked keyring, and makes no new key when that is refused', async () => {
-    const keyring = await startKeyring();
+    const keyring = await startTestKeyring(testBus);
     const bytes = (await openStore()).encrypt('secret');
 
     keyring.lock({ password: 'refused' });
@@ -107,7 +107,7 @@ describe("with the desktop's keyring", () => {
   it.each([false, true])(
     'asks the person only when told to (a keyring that hides its entries: %s)',
     async (hidesItems) => {
-      const keyring = await startKeyring();
+      const keyring = await startTestKeyring(testBus);
       const bytes = (await openStore()).encrypt('secret');
       keyring.lock({ password: 'given', hidesItems });
       const store = await openStore(false);
@@ -121,111 +121,8 @@ describe("with the desktop's keyring", () => {
   it('is not available without a keyring', async () => {
     const without = await openStore();
     expect([without.isAvailable(), without.isLocked()]).toEqual([false, false]);
-    const keyring = await startKeyring({ hasDefault: false });
+    const keyring = await startTestKeyring(testBus, { hasDefault: false });
     expect((await openStore()).isAvailable()).toBe(false);
     expect(keyring.items).toEqual([]);
   });
-
-  /** The desktop's keyring, with one collection. */
-  async function startKeyring({ hasDefault = true } = {}) {
-    const items: { path: string; secret: Buffer }[] = [];
-    let locked: { password: 'given' | 'refused'; hidesItems?: boolean } | null = null;
-    let timesAsked = 0;
-    const collection = '/org/freedesktop/secrets/collection/login';
-    const prompt = '/org/freedesktop/secrets/prompt/1';
-
-    const itemAt = (path: string) =>
-      defineInterface({
-        name: 'org.freedesktop.Secret.Item',
-        properties: { Created: { type: 't', access: 'read', value: 1_700_000_000 } },
-        methods: {
-          GetSecret: {
-            in: { session: 'o' },
-            out: { secret: '(oayays)' },
-            handler({ session }) {
-              const item = items.find((entry) => entry.path === path);
-              if (locked || !item) throw new Error('The keyring is locked');
-              return [session, Buffer.alloc(0), item.secret, 'text/plain'];
-            },
-          },
-        },
-      });
-    const promptObject = defineInterface({
-      name: 'org.freedesktop.Secret.Prompt',
-      signals: { Completed: { args: { dismissed: 'b', result: 'v' } } },
-      methods: {
-        Prompt: {
-          in: { window: 's' },
-          handler() {
-            timesAsked += 1;
-            const isDismissed = locked?.password === 'refused';
-            if (!isDismissed) locked = null;
-            setImmediate(() => promptObject.emit.Completed?.(isDismissed, ['s', '']));
-          },
-        },
-      },
-    });
-
-    const program = await testBus.offer('org.freedesktop.secrets', {
-      [prompt]: [promptObject],
-      [collection]: [
-        defineInterface({
-          name: 'org.freedesktop.Secret.Collection',
-          properties: { Locked: { type: 'b', access: 'read', get: () => locked !== null } },
-          methods: {
-            CreateItem: {
-              in: { properties: 'a{sv}', secret: '(oayays)', replace: 'b' },
-              out: { item: 'o', prompt: 'o' },
-              async handler({ secret }) {
-                if (locked) throw new Error('The keyring is locked');
-                const path = `${collection}/${items.length + 9}`;
-                items.push({ path, secret: secret[2] });
-                await program.export(path, itemAt(path));
-                return { item: path, prompt: '/' };
-              },
-            },
-          },
-        }),
-      ],
-      '/org/freedesktop/secrets': [
-        defineInterface({
-          name: 'org.freedesktop.Secret.Service',
-          methods: {
-            OpenSession: {
-              in: { algorithm: 's', input: 'v' },
-              out: { output: 'v', session: 'o' },
-              handler: () => ({ output: ['s', ''], session: '/session/1' }),
-            },
-            ReadAlias: {
-              in: { name: 's' },
-              out: { collection: 'o' },
-              handler: () => (hasDefault ? collection : '/'),
-            },
-            SearchItems: {
-              in: { attributes: 'a{ss}' },
-              out: { unlocked: 'ao', locked: 'ao' },
-              handler() {
-                const paths = items.map(({ path }) => path);
-                const shown = locked?.hidesItems ? [] : paths;
-                return { unlocked: locked ? [] : shown, locked: locked ? shown : [] };
-              },
-            },
-            Unlock: {
-              in: { paths: 'ao' },
-              out: { unlocked: 'ao', prompt: 'o' },
-              handler: ({ paths }) =>
-                locked ? { unlocked: [], prompt } : { unlocked: paths, prompt: '/' },
-            },
-          },
-        }),
-      ],
-    });
-    return {
-      items,
-      timesAsked: () => timesAsked,
-      lock(how: typeof locked) {
-        locked = how;
-      },
-    };
-  }
 });
