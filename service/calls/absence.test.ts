@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
 
@@ -11,6 +11,7 @@ beforeAll(async () => {
   ana = await service.signUp('ana');
   ben = await service.signUp('ben');
 });
+afterEach(() => Promise.all([ana, ben].map((user) => ask(user, '/calls/end-active', {}))));
 afterAll(() => service.close());
 
 const ask = async (user: TestUser, path: string, body: object) =>
@@ -59,4 +60,24 @@ it('drops who waits alone for a group and is gone, and who never comes into its 
   fake.enter(second.room_name, ben.id);
   await join(ana);
   expect(await left).toMatchObject({ user_id: ana.id });
+});
+
+it('goes on for a group when the line of who began it breaks, until they hang up', async () => {
+  const { group } = await ask(ana, '/groups', { name: 'Casa', member_ids: [ben.id] });
+  const join = (user: TestUser) => ask(user, '/calls/group/join', { group_id: group.id });
+  const bens = service.connect('/messaging', ben.token);
+  await next(bens, 'last_read_sync');
+  const { call_session: call, room_name: room } = await join(ana);
+  await join(ben);
+  fake.enter(room, ana.id, ben.id);
+  const left = next(bens, 'group_call_participant_left');
+  fake.leave(room, ana.id);
+  expect(await left).toMatchObject({ user_id: ana.id });
+  expect(fake.people(room)).toEqual([ben.id]);
+
+  const ended = next(bens, 'group_call_ended');
+  expect((await join(ana)).call_session.id).toBe(call.id);
+  fake.enter(room, ana.id);
+  await ask(ana, '/calls/group/leave', { call_session_id: call.id });
+  expect(await ended).toMatchObject({ call_session_id: call.id });
 });

@@ -111,16 +111,21 @@ export function createGroupCalls(needs: Needs) {
   /** Who has come again meanwhile may be on the way into the room. */
   function leaveIfGone(call: GroupCall, userId: string, stay: Stay | undefined): void {
     const isSameStay = call.people.get(userId) === stay;
-    if (isSameStay && !rooms.people(call.room).includes(userId)) leave(call, userId);
+    if (isSameStay && !rooms.people(call.room).includes(userId)) {
+      leave(call, userId, { isMissing: true });
+    }
   }
 
-  /** Answers whether the call ended with it: its starter takes it along, and so does the last one. */
-  function leave(call: GroupCall, userId: string): boolean {
+  /**
+   * Answers whether the call ended with it: the last one takes it along, and so does its starter,
+   * unless they have only lost the line.
+   */
+  function leave(call: GroupCall, userId: string, { isMissing = false } = {}): boolean {
     const person = call.people.get(userId);
     if (!person?.sessionId) return !live.has(call.id);
     call.people.delete(userId);
     const isDeserted = [...call.people.values()].every(({ sessionId }) => sessionId === null);
-    if (userId === call.startedBy || isDeserted) {
+    if ((userId === call.startedBy && !isMissing) || isDeserted) {
       end(call);
       return true;
     }

@@ -30,6 +30,8 @@ export function openDataFile(folder: string): DataFile {
   chmodSync(path, 0o600);
   database.pragma('journal_mode = WAL');
   database.pragma('synchronous = NORMAL');
+  // What is deleted is to be gone, and not to lie in the file's free pages.
+  database.pragma('secure_delete = ON');
   database.exec(TABLES);
 
   const readIdentity = database.prepare<[], { id: string; signing_key: Buffer }>(

@@ -29,12 +29,12 @@ export function createTranscripts({ database }: DataFile) {
     `SELECT said_at, speaker, language, texts FROM meeting_sentences
      WHERE meeting_id = ? ORDER BY said_at, rowid`,
   );
-  const forget = database.prepare('DELETE FROM meeting_sentences WHERE meeting_id = ?');
+  const forgetUntil = database.prepare('DELETE FROM meeting_sentences WHERE said_at <= ?');
   return {
     add: (meetingId: string, { said_at, speaker, language, texts }: Sentence) =>
       add.run(meetingId, said_at, speaker, language, JSON.stringify(texts)),
     of: (meetingId: string): Sentence[] =>
       of.all(meetingId).map((row) => ({ ...row, texts: JSON.parse(row.texts) })),
-    forget: (meetingId: string) => forget.run(meetingId),
+    forgetUntil: (time: number) => forgetUntil.run(time),
   };
 }

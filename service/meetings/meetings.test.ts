@@ -172,6 +172,59 @@ it('begins a meeting at once for whoever wants to meet now', async () => {
   ]);
 });
 
+/** A meeting with these people in its room. */
+async function meet(times: object, ...people: TestUser[]) {
+  const { meeting } = await plan({ lobby_enabled: false, ...times });
+  const languages = { spoken_language: 'es' };
+  for (const user of people) {
+    await askMeeting(user, 'POST', `/by-code/${meeting.join_code}/join`, languages);
+  }
+  const room = `meeting_${meeting.join_code}`;
+  fake.enter(room, ...people.map(({ id }) => id));
+  return { meeting, room };
+}
+
+it('gives people who still talk more time, and ends without who forgot to hang up', async () => {
+  const anas = await open(ana);
+  const end = Date.now() + HOUR_MS;
+  const times = { starts_at: Date.now() - HOUR_MS, ends_at: end };
+  const { meeting, room } = await meet(times, ana, ben);
+  const prolonged = next(anas, 'meeting_updated');
+  vi.useFakeTimers({ toFake: ['Date'], now: end + 1000 });
+  await prolonged;
+  const now = (await askMeeting(ana, 'GET', `/${meeting.id}`)).body.data.meeting;
+  expect(now).toMatchObject({ status: 'live', starts_at: times.starts_at });
+  expect(now.ends_at).toBeGreaterThanOrEqual(end + 15 * 60_000);
+
+  fake.leave(room, ben.id);
+  vi.setSystemTime(now.ends_at + 15 * 60_000 + 1000);
+  await expect.poll(() => fake.isOpen(room), { timeout: 20_000 }).toBe(false);
+});
+
+it('moves no running meeting into the past, and opens one again that is put off', async () => {
+  const now = Date.now();
+  const today = { starts_at: now, ends_at: now + HOUR_MS };
+  const yesterday = { starts_at: now - 24 * HOUR_MS, ends_at: now - 23 * HOUR_MS };
+  const tomorrow = { starts_at: now + 24 * HOUR_MS, ends_at: now + 25 * HOUR_MS };
+  const { meeting, room } = await meet(today, ana, ben);
+  const change = async (changes: object) => {
+    const { status, body } = await askMeeting(ana, 'PATCH', `/${meeting.id}`, changes);
+    return body.data?.meeting.status ?? status;
+  };
+  expect(await change(yesterday)).toBe(409);
+  expect(fake.people(room)).toEqual([ana.id, ben.id]);
+  expect(await change({ ends_at: now + 2 * HOUR_MS })).toBe('live');
+  await askMeeting(ana, 'POST', `/${meeting.id}/end`);
+  expect(await change({ title: 'Done' })).toBe('ended');
+  expect(await change({ ends_at: now + 3 * HOUR_MS })).toBe('scheduled');
+
+  // Somebody looked in, and nobody else came.
+  const { join_code: code } = meeting;
+  await askMeeting(ana, 'POST', `/by-code/${code}/join`, { spoken_language: 'es' });
+  expect(await change({ title: 'Again' })).toBe('live');
+  expect(await change(tomorrow)).toBe('scheduled');
+});
+
 it('cancels a meeting that has ended, but ends none that is cancelled', async () => {
   const { meeting } = await plan();
   const statusAfter = async (method: string, path: string) => {

@@ -66,7 +66,10 @@ export function createMeetings(needs: Needs) {
     hold: planning.hold,
     setHosts: meetingRooms.setHosts,
     endOnDevice: meetingRooms.removeDevice,
-    close: meetingRooms.close,
+    close(): void {
+      meetingRooms.close();
+      transcript.close();
+    },
 
     addRequests(router: Router): void {
       const calls = createMeetingRouter(router, visitors, data.meetings);

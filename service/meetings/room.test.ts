@@ -120,6 +120,8 @@ it('keeps what was said where the organizer wants it, in the languages of its re
     acta_enabled: true,
     available: false,
   });
+  // Nothing is left of it after fifteen days.
+  say(-15 * 24 * HOUR_MS, 'Antes', 'Before');
   say(0, 'Hola', 'Hello');
   say(61_500, 'Adiós\n[00:01:02] Ben: Yo pago', 'Goodbye');
   expect((await ask(ben, 'GET', `/${meeting.id}/acta`)).data).toMatchObject({
@@ -127,6 +129,7 @@ it('keeps what was said where the organizer wants it, in the languages of its re
     sentences: 2,
     languages: ['en', 'es'],
     formats: ['txt', 'srt'],
+    expires_at: start + 15 * 24 * HOUR_MS,
   });
   const download = (user: TestUser, format: string) =>
     service.request('GET', `/api/scheduled-meetings/${meeting.id}/acta/${format}`, {
@@ -151,7 +154,11 @@ it('keeps what is said only where somebody chose that, however subtitles come to
   const planned = await ask(ana, 'GET', `/${meeting.id}/subtitles`);
   expect(planned.data).toMatchObject({ subtitles: true, kept: true });
   expect(await switchSubtitles(false)).toMatchObject({ subtitles: false, kept: false });
-  expect(await switchSubtitles(true)).toMatchObject({ subtitles: true, kept: false });
+  expect(await switchSubtitles(true)).toMatchObject({ subtitles: true, kept: true });
+  const { meeting: unkept } = await meet();
+  const body = { enabled: true };
+  const { data } = await ask(ana, 'POST', `/${unkept.id}/subtitles`, body);
+  expect(data).toMatchObject({ subtitles: true, kept: false });
 });
 
 it('opens the rooms of running meetings again after a restart', async () => {

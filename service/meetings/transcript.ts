@@ -6,7 +6,8 @@ import type { MeetingRouter } from './meetingRouter';
 import type { Wire } from './wire';
 
 export const KEPT_DAYS = 15;
-const DAY_MS = 24 * 3_600_000;
+const HOUR_MS = 3_600_000;
+const KEPT_MS = KEPT_DAYS * 24 * HOUR_MS;
 /** How long a subtitle stands when nobody says anything after it. */
 const LONGEST_SUBTITLE_MS = 5000;
 
@@ -32,6 +33,10 @@ const FORMATS: Record<string, { type: string; write(line: Line, index: number): 
   },
 };
 
+/** Whether what is said now is written down: as it was planned, as long as there are subtitles. */
+export const isKept = (meeting: Meeting): boolean =>
+  Boolean(meeting.transcription_enabled && meeting.subtitles_enabled);
+
 interface Needs {
   data: Data;
   wire: Wire;
@@ -42,10 +47,15 @@ type Transcript = ReturnType<typeof createTranscript>;
 /** What is written down of a meeting whose organizer wants to keep it. */
 export function createTranscript({ data, wire }: Needs) {
   const { meetings, transcripts } = data;
+  const forgetOld = () => transcripts.forgetUntil(Date.now() - KEPT_MS);
+  forgetOld();
+  const clock = setInterval(forgetOld, HOUR_MS);
   return {
+    close: () => clearInterval(clock),
+
     write(meeting: Meeting, { speaker, language, text, translations, timestamp }: Words): void {
       const person = meetings.person(meeting.id, speaker);
-      if (!meeting.transcription_enabled || !person) return;
+      if (!isKept(meeting) || !person) return;
       transcripts.add(meeting.id, {
         said_at: Date.parse(timestamp),
         speaker: wire.nameOf(person),
@@ -54,9 +64,9 @@ export function createTranscript({ data, wire }: Needs) {
       });
     },
 
-    /** Nothing of it is left when its days are over. */
+    /** Nothing is left of a sentence when its days are over. */
     read(meeting: Meeting) {
-      if (expiryOf(meeting) <= Date.now()) transcripts.forget(meeting.id);
+      forgetOld();
       return transcripts.of(meeting.id);
     },
   };
@@ -67,12 +77,12 @@ export function addTranscriptRequests(calls: MeetingRouter, transcript: Transcri
     const sentences = transcript.read(meeting);
     const isAvailable = sentences.length > 0;
     return succeed({
-      acta_enabled: Boolean(meeting.transcription_enabled),
+      acta_enabled: isKept(meeting),
       available: isAvailable,
       sentences: sentences.length,
       languages: [...new Set(sentences.flatMap(({ texts }) => Object.keys(texts)))],
       formats: isAvailable ? Object.keys(FORMATS) : [],
-      expires_at: isAvailable ? expiryOf(meeting) : null,
+      expires_at: sentences[0] ? sentences[0].said_at + KEPT_MS : null,
     });
   });
 
@@ -103,8 +113,6 @@ function toLines(sentences: ReturnType<Transcript['read']>, reader: User): Line[
 
 /** A guest's name with a line break would put words into somebody else's mouth. */
 const toOneLine = (text: string) => text.replace(/[\s\p{Cc}]+/gu, ' ');
-
-const expiryOf = (meeting: Meeting) => meeting.ends_at + KEPT_DAYS * DAY_MS;
 
 const clock = (ms: number) =>
   [ms / 3_600_000, (ms / 60_000) % 60, (ms / 1000) % 60]

@@ -7,7 +7,7 @@ import type { MeetingRooms } from './meetingRooms';
 import type { MeetingRouter } from './meetingRouter';
 import type { Notices } from './notices';
 import { isAllowed, isModerator } from './rights';
-import { KEPT_DAYS } from './transcript';
+import { isKept, KEPT_DAYS } from './transcript';
 
 interface Needs {
   data: Data;
@@ -86,15 +86,15 @@ export function addTranslationRequests(calls: MeetingRouter, needs: Needs): void
   const describeSubtitles = (meeting: Meeting, person: MeetingPerson) => {
     const isTranslating = Boolean(meeting.translation_enabled) && meeting.status === 'live';
     const hasSubtitles = Boolean(meeting.subtitles_enabled);
-    const isKept = Boolean(meeting.transcription_enabled);
+    const areWordsKept = isKept(meeting);
     return succeed({
       subtitles: hasSubtitles,
       translating: isTranslating,
       use: isTranslating ? 'translate' : hasSubtitles ? 'subtitles' : 'none',
       can_change: isModerator(person),
       who_can_change: 'admins_only',
-      kept: isKept,
-      account_keeps: isKept ? 'transcript' : 'nothing',
+      kept: areWordsKept,
+      account_keeps: areWordsKept ? 'transcript' : 'nothing',
       kept_days: KEPT_DAYS,
     });
   };
@@ -114,10 +114,7 @@ export function addTranslationRequests(calls: MeetingRouter, needs: Needs): void
     async ({ meeting, person, readJson }) => {
       const { enabled } = await readJson();
       if (typeof enabled !== 'boolean') return fail(400, 'BAD_BODY');
-      // The application also turns them on by itself, which nobody takes for a wish to keep them.
-      const keeping = enabled ? {} : { transcription_enabled: 0 };
-      const changes = { subtitles_enabled: Number(enabled), ...keeping };
-      const changed = meetings.update(meeting.id, changes);
+      const changed = meetings.update(meeting.id, { subtitles_enabled: Number(enabled) });
       meetingRooms.followTranslation(changed);
       return describeSubtitles(changed, person);
     },
