@@ -73,6 +73,7 @@ it('brings somebody without an account from the link to talking, out and in agai
   await press(page, call.hangUp);
   await room.getByText(`${meetings.details.participants}: 1`).waitFor();
   expect(await page.getByLabel(texts.yourName).inputValue()).toBe('Zoe');
+  expect(await ana.isListenedTo(page)).toBe(false);
   await code.fill(passcode);
   // Nobody has to be asked twice about the same guest.
   await press(page, texts.join);

@@ -9,13 +9,16 @@ import { fakeService, type OpenedScreen, openScreen, type Reply } from '../../co
 import { GuestApp } from './GuestApp';
 import type { GuestRoomScreenProps } from './room/GuestRoomScreen';
 
-/** What the room does when its meeting is over. */
+/** What the room does when its meeting is over, or its line is lost. */
 let leave: GuestRoomScreenProps['onLeave'];
+/** What it says of microphone and camera. */
+let tellDevices: GuestRoomScreenProps['onPreferencesChange'];
 
 /** What the room's "I speak and listen" does, and its red button. */
 vi.mock('./room/GuestRoomScreen', () => ({
   default: ({ session, guest, ...props }: GuestRoomScreenProps) => {
     leave = props.onLeave;
+    tellDevices = props.onPreferencesChange;
     const speakGerman = () => {
       props.onPreferencesChange({ spokenLanguage: 'de' });
       void props.onListenLanguageChange('de');
@@ -252,6 +255,42 @@ it('keeps a guest silent who turned the microphone off while the service was bei
   await screen.press(meetings.prejoin.microphone);
   await act(async () => answer(letIn('g1', 'pass')));
   await screen.reads('silent');
+});
+
+it('enters silent who looks at something else while they are let in', async () => {
+  service.replies[JOIN] = letIn('g1', 'pass');
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  await screen.press(texts.join);
+  await screen.reads('silent');
+});
+
+it('opens the devices again as they stood in the room, and after the red button only at a press', async () => {
+  const openDevices = vi.fn(() => Promise.reject(new Error('none here')));
+  vi.stubGlobal('navigator', { language: 'es', mediaDevices: { getUserMedia: openDevices } });
+  service.replies[JOIN] = letIn('g1', 'pass');
+  const { microphone, camera } = meetings.prejoin;
+  const switches = () =>
+    [microphone, camera].map((name) => screen.find(name).getAttribute('aria-pressed') === 'true');
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  expect(switches()).toEqual([true, true]);
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  await act(async () => tellDevices({ micEnabled: false, cameraEnabled: true }));
+  await act(async () => leave());
+  expect(switches()).toEqual([false, true]);
+
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  openDevices.mockClear();
+  await screen.press('the room');
+  expect(switches()).toEqual([false, false]);
+  expect(openDevices).not.toHaveBeenCalled();
+  await screen.press(microphone);
+  expect(switches()).toEqual([true, false]);
+  expect(openDevices).toHaveBeenCalled();
 });
 
 it('leaves the next guest their own pass when an answer for the one before comes late', async () => {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { NoticeToast, Spinner } from '../../core/ui';
+import { type MediaChoice, NoticeToast, Spinner } from '../../core/ui';
 import { GuestJoinForm, OpenChooser } from './entry';
 import { GuestStay } from './GuestStay';
 import type { GuestEntry } from './guestEntry';
@@ -42,6 +42,7 @@ function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
     () => isDesktopLikeScreen() && readClientPreference() !== 'browser',
   );
   const [guest, setGuest] = useState<GuestEntry>();
+  const [devices, setDevices] = useState<MediaChoice>();
 
   if (guest && meeting) {
     return (
@@ -50,7 +51,10 @@ function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
         meeting={meeting}
         onMeetingChange={refresh}
         onReconnected={readAgain}
-        onLeave={() => setGuest(undefined)}
+        onLeave={(devices) => {
+          setDevices(devices);
+          setGuest(undefined);
+        }}
       />
     );
   }
@@ -73,6 +77,7 @@ function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
       meeting={meeting}
       inviteToken={inviteToken}
       suggestedLanguage={language}
+      devices={devices}
       onJoined={setGuest}
     />
   );

@@ -2,7 +2,7 @@ import { lazy, Suspense, useRef, useState } from 'react';
 import { LanguageCodesProvider } from '../../core/configuration';
 import { GuestCredentialStore } from '../../core/meetings';
 import { setSocketGuestToken } from '../../core/session';
-import { ErrorBoundary, Spinner } from '../../core/ui';
+import { ErrorBoundary, type MediaChoice, Spinner } from '../../core/ui';
 import { buildRoomSession, sendClientReport, useMeetingRoomEvents } from '../../rooms/entrance';
 import {
   checkAdmission,
@@ -13,7 +13,7 @@ import {
   requestGuestToken,
   sendGuestLeave,
 } from './api';
-import type { GuestEntry, GuestPreferences } from './guestEntry';
+import { enterRoom, type GuestEntry, type GuestPreferences, SILENT_AND_UNSEEN } from './guestEntry';
 import {
   type LobbyPhase,
   LobbyScreen,
@@ -38,13 +38,13 @@ interface GuestStayProps {
   onMeetingChange(): void;
   /** The line to the service is back. */
   onReconnected(): void;
-  /** Back to the form. */
-  onLeave(): void;
+  /** Back to the form, with microphone and camera as they stand. */
+  onLeave(devices: MediaChoice): void;
 }
 
 /** One guest in one meeting, from the lobby to the end of their stay. */
 export function GuestStay(props: GuestStayProps) {
-  const { entry, meeting, onMeetingChange, onLeave } = props;
+  const { entry, meeting, onMeetingChange } = props;
   const { joinCode, title, translationEnabled } = meeting;
   const [guest, setGuest] = useState(entry);
   const [phase, setPhase] = useState<LobbyPhase>('waiting');
@@ -60,6 +60,7 @@ export function GuestStay(props: GuestStayProps) {
     latestPreferences.current = changed;
     setGuest((now) => ({ ...now, preferences: changed }));
   };
+  const leave = () => props.onLeave(latestPreferences.current);
   const renewPass = ({ guestJwt, guestJwtExpiresAt }: RenewedPass) => {
     // The answer may come when this guest has left and somebody else has joined from the page.
     const kept = GuestCredentialStore.guestPassFor(joinCode);
@@ -81,7 +82,7 @@ export function GuestStay(props: GuestStayProps) {
     if (!join) return false;
     try {
       const opened = buildRoomSession(join, preferences.listenLanguage);
-      setGuest((now) => (now.session ? now : { ...now, session: opened }));
+      setGuest((now) => (now.session ? now : enterRoom(now, opened)));
       const pass = readRefreshedGuestJwt(admission);
       if (pass) renewPass(pass);
     } catch {
@@ -114,7 +115,7 @@ export function GuestStay(props: GuestStayProps) {
     onAnswer(verdict) {
       if (verdict.kind === 'admitted' && !enter(verdict.raw)) moveOn('failed');
       if (verdict.kind === 'denied' || verdict.kind === 'ended') moveOn(verdict.kind);
-      if (verdict.kind === 'strange') onLeave();
+      if (verdict.kind === 'strange') leave();
     },
     onStruggling: (error) => report(`poll_${error}`),
   });
@@ -147,7 +148,7 @@ export function GuestStay(props: GuestStayProps) {
           reset();
           retrySocket();
         }}
-        onRetry={onLeave}
+        onRetry={leave}
       />
     );
   }
@@ -164,8 +165,11 @@ export function GuestStay(props: GuestStayProps) {
             onPreferencesChange={change}
             onListenLanguageChange={changeListenLanguage}
             onReconnected={onMeetingChange}
-            onLeave={(how) => (how?.ended ? moveOn('ended') : onLeave())}
-            onHangUp={() => sendGuestLeave(meetingId, guestJwt)}
+            onLeave={(how) => (how?.ended ? moveOn('ended') : leave())}
+            onHangUp={() => {
+              change(SILENT_AND_UNSEEN);
+              sendGuestLeave(meetingId, guestJwt);
+            }}
           />
         </LanguageCodesProvider>
       </Suspense>

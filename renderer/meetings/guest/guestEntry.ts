@@ -1,4 +1,4 @@
-import type { VoiceGender } from '../../core/ui';
+import type { MediaChoice, VoiceGender } from '../../core/ui';
 import type { RoomSession } from '../../rooms/entrance';
 
 /** Somebody whom the meeting has taken in, into its lobby at least. */
@@ -17,10 +17,16 @@ export interface GuestEntry {
   preferences: GuestPreferences;
 }
 
-export interface GuestPreferences {
+export interface GuestPreferences extends MediaChoice {
   spokenLanguage: string;
   listenLanguage: string;
   voiceGender?: VoiceGender;
-  micEnabled: boolean;
-  cameraEnabled: boolean;
+}
+
+export const SILENT_AND_UNSEEN: MediaChoice = { micEnabled: false, cameraEnabled: false };
+
+/** Who looks at something else at that moment must neither be heard nor seen before they know of it. */
+export function enterRoom(guest: GuestEntry, session: RoomSession): GuestEntry {
+  const devices = document.hidden ? SILENT_AND_UNSEEN : {};
+  return { ...guest, session, preferences: { ...guest.preferences, ...devices } };
 }

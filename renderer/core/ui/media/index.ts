@@ -4,4 +4,4 @@ export {
   MediaToggleButton,
   type MediaToggleButtonProps,
 } from './MediaPreview';
-export { type MediaPreviewState, useMediaPreview } from './useMediaPreview';
+export { type MediaChoice, type MediaPreviewState, useMediaPreview } from './useMediaPreview';

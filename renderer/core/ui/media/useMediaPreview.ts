@@ -13,12 +13,22 @@ export interface MediaPreviewState {
   missingDevice: 'microphone' | 'camera' | null;
 }
 
-/** Holds camera and microphone open while `enabled`; the switches only silence their tracks. */
-export function useMediaPreview(enabled = true): MediaPreviewState {
+/** What the person wants of their devices. */
+export type MediaChoice = Pick<MediaPreviewState, 'micEnabled' | 'cameraEnabled'>;
+
+const BOTH_ON: MediaChoice = { micEnabled: true, cameraEnabled: true };
+
+/**
+ * Holds camera and microphone open while `enabled`; the switches only silence their tracks. Where both
+ * are off at first, nothing is opened before one is pressed.
+ */
+export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreviewState {
   const videoRef = useRef<HTMLVideoElement>(null);
   const [stream, setStream] = useState<MediaStream>();
-  const [micEnabled, setMicEnabled] = useState(true);
-  const [cameraEnabled, setCameraEnabled] = useState(true);
+  const [micEnabled, setMicEnabled] = useState(atFirst.micEnabled);
+  const [cameraEnabled, setCameraEnabled] = useState(atFirst.cameraEnabled);
+  const [isWanted, setIsWanted] = useState(false);
+  if (!isWanted && (micEnabled || cameraEnabled)) setIsWanted(true);
   const [mediaDenied, setMediaDenied] = useState(false);
   const missingDevice = stream ? missingIn(stream) : null;
 
@@ -31,7 +41,7 @@ export function useMediaPreview(enabled = true): MediaPreviewState {
   });
 
   useEffect(() => {
-    if (!enabled) return;
+    if (!enabled || !isWanted) return;
     let isStopped = false;
     let own: MediaStream | undefined;
     requestMedia().then(
@@ -50,7 +60,7 @@ export function useMediaPreview(enabled = true): MediaPreviewState {
       if (own) stopTracks(own);
       setStream(undefined);
     };
-  }, [enabled]);
+  }, [enabled, isWanted]);
 
   useEffect(() => {
     if (stream) switchTracks(stream, micEnabled, cameraEnabled);

@@ -1,7 +1,15 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { normalizePasscode } from '../../../core/meetings';
-import { Button, Input, MediaPreview, useMediaPreview, VoiceGenderPicker } from '../../../core/ui';
+import {
+  Button,
+  Input,
+  type MediaChoice,
+  MediaPreview,
+  useIsPageVisible,
+  useMediaPreview,
+  VoiceGenderPicker,
+} from '../../../core/ui';
 import { type GuestMeetingInfo, readGuestChoices } from '../api';
 import { GuestHeader } from '../GuestHeader';
 import type { GuestEntry } from '../guestEntry';
@@ -19,6 +27,8 @@ interface GuestJoinFormProps {
   /** Takes the place of the passcode. */
   inviteToken?: string;
   suggestedLanguage?: string;
+  /** As they stood when the guest was here before. */
+  devices?: MediaChoice;
   onJoined(entry: GuestEntry): void;
 }
 
@@ -27,7 +37,7 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
   const { meeting, inviteToken, onJoined } = props;
   const { joinCode, translationEnabled } = meeting;
   const { t, i18n } = useTranslation();
-  const preview = useMediaPreview();
+  const preview = useMediaPreview(useIsPageVisible(), props.devices);
   const { micEnabled, cameraEnabled } = preview;
   const entrance = { joinCode, inviteToken, micEnabled, cameraEnabled };
   const { join, busy, error } = useGuestJoin(entrance, onJoined);

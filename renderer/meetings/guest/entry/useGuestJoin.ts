@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { buildRoomSession, useLatest } from '../../../rooms/entrance';
 import { guestJoin, saveGuestChoices } from '../api';
-import type { GuestEntry, GuestPreferences } from '../guestEntry';
+import { enterRoom, type GuestEntry, type GuestPreferences } from '../guestEntry';
 
 interface Entrance extends Pick<GuestPreferences, 'micEnabled' | 'cameraEnabled'> {
   joinCode: string;
@@ -41,16 +41,16 @@ export function useGuestJoin(entrance: Entrance, onJoined: (entry: GuestEntry) =
     if (data.inLobby && !data.guestJwt) return setError('JOIN_FAILED');
     const { micEnabled, cameraEnabled } = latest.current;
     try {
-      onJoined({
+      const guest = {
         meetingId: data.meetingId,
         displayName,
         participantIdentity: data.participantIdentity,
         guestJwt: data.guestJwt,
         guestJwtExpiresAt: data.guestJwtExpiresAt,
         languagesOnOffer: data.languagesOnOffer,
-        session: data.inLobby ? undefined : buildRoomSession(data, listenLanguage),
         preferences: { spokenLanguage, listenLanguage, voiceGender, micEnabled, cameraEnabled },
-      });
+      };
+      onJoined(data.inLobby ? guest : enterRoom(guest, buildRoomSession(data, listenLanguage)));
     } catch (failure) {
       setError((failure instanceof Error && failure.message) || 'JOIN_FAILED');
     }

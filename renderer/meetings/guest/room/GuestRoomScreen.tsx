@@ -56,6 +56,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
         knownLanguages={told.declaredLanguages}
         initialMicEnabled={preferences.micEnabled}
         initialCameraEnabled={preferences.cameraEnabled}
+        onDevicesChange={onPreferencesChange}
         overlay={<TranslatorNotices told={told} declarationFailed={declaration.failed} />}
         onSpokenLanguageChange={(language) => onPreferencesChange({ spokenLanguage: language })}
         onVoiceGenderChange={(gender) => onPreferencesChange({ voiceGender: gender })}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { MeetingRole } from '../../../core/meetings';
-import type { VoiceGender } from '../../../core/ui';
+import type { MediaChoice, VoiceGender } from '../../../core/ui';
 import type { RoomSession } from '../../session';
 
 /** Absent when the person hung up, or has lost the room. */
@@ -41,6 +41,8 @@ export interface RoomViewProps {
   knownLanguages?: ReadonlyMap<string, string>;
   initialMicEnabled?: boolean;
   initialCameraEnabled?: boolean;
+  /** What the person wants of microphone and camera now. */
+  onDevicesChange?(choice: MediaChoice): void;
   /** The screen's own notices, over the pictures. */
   overlay?: ReactNode;
   /** The room is over for this person. */

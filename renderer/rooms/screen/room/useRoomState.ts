@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { logger } from '../../../core/log';
 import {
   isAllowedByControl,
@@ -30,6 +30,11 @@ export function useRoomState(props: RoomViewProps) {
   const join = useRoomJoin(props, { listenLanguage: listening.language, translationActive });
   const { room, subscription } = join;
   const others = useRemoteParticipants(room);
+  const { microphone, camera } = join.isOn;
+  const tellDevices = useEffectEvent((micEnabled: boolean, cameraEnabled: boolean) =>
+    props.onDevicesChange?.({ micEnabled, cameraEnabled }),
+  );
+  useEffect(() => tellDevices(microphone, camera), [microphone, camera]);
 
   const names = useMemo(() => {
     const known = others.flatMap(({ identity, name }) => (name ? [[identity, name] as const] : []));
