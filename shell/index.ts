@@ -110,6 +110,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
       setFakeMicrophone: engine.setFakeMicrophone,
     },
   });
+  services.onLock(engine.setLocked);
   // The desktop session has ended without a word to this process.
   windowSystem?.onLost(app.quit);
   if (isFirstInstance) void sayWhatIsMissing(services);

@@ -200,6 +200,31 @@ it('hides a window that refuses to close, while its page lives on', async () => 
   expect(events.slice(-2)).toEqual(['close', 'closed']);
 });
 
+it('counts no page as looked at behind a locked screen, also one that loads there', async () => {
+  const { window } = await open();
+  const look = () => engine.inPage(window, () => [document.title, document.hasFocus()]);
+  const listen = () =>
+    engine.inPage(window, () => {
+      document.title = 'listens';
+      for (const name of ['blur', 'focus']) {
+        addEventListener(name, () => {
+          document.title = name;
+        });
+      }
+    });
+  await vi.waitFor(async () => expect(await look()).toEqual(['Page', true]), 5000);
+  await listen();
+  engine.setLocked(true);
+  await vi.waitFor(async () => expect(await look()).toEqual(['blur', false]), 5000);
+
+  window.reload();
+  await vi.waitFor(async () => expect(await look()).toEqual(['Page', false]), 5000);
+  await listen();
+  engine.setLocked(false);
+  await vi.waitFor(async () => expect(await look()).toEqual(['focus', true]), 5000);
+  await window.close();
+});
+
 it('shares the local storage between windows, and clears only that', async () => {
   const { window: main } = await open();
   const { window: other } = await open();

@@ -79,7 +79,10 @@ export function announcePresence(): () => void {
   if (hasDesktop()) {
     removers.push(
       desktopApi.onPresenciaEscondida(setHidden),
-      desktopApi.onPresenciaDelante(whenConnected(followFront)),
+      // A window can show behind another one, or behind the lock of the screen.
+      desktopApi.onPresenciaDelante(
+        whenConnected((isInFront) => followFront(isInFront && isWindowActive())),
+      ),
       // Such a window speaks for the person, too, and says goodbye when it goes.
       desktopApi.callWindow.onCallWindowClosed(whenConnected(announceAgain)),
       desktopApi.meetingWindow.onWindowClosed(whenConnected(announceAgain)),

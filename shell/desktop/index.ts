@@ -18,6 +18,7 @@ import { openOutside } from './openOutside';
 import { createPowerControl, LOGIN_SERVICE } from './power';
 import { registerSchemeHandler } from './schemeHandler';
 import { readMasterKey } from './secretService';
+import { followSessionLock } from './sessionLock';
 import { createTrayControl, TRAY_WATCHER } from './tray';
 
 export { addToMenu } from './menuEntry';
@@ -30,6 +31,7 @@ export interface DesktopServices {
   dialogs: DialogControl;
   app: Pick<AppControl, 'requestSingleInstanceLock' | 'onSecondInstance' | 'registerScheme'>;
   system: Pick<SystemControl, 'openAddress' | 'openPath'>;
+  onLock(listener: (isLocked: boolean) => void): void;
   /** What this desktop lacks at the moment, in a few words each. Waits for the key store. */
   missingServices(): Promise<string[]>;
   /** Takes the icon out of the panel and ends the connections. */
@@ -70,6 +72,7 @@ export function createDesktopServices(needs: DesktopServicesNeeds): DesktopServi
         registerSchemeHandler({ appName, scheme, program, args, icon }),
     },
     system: openOutside,
+    onLock: (listener) => followSessionLock(system, listener),
 
     async missingServices() {
       const [hasSession, hasTray, hasLogin] = await Promise.all([

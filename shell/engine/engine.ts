@@ -69,6 +69,8 @@ export interface Engine {
   /** The window's id on the X display, null until it is there. */
   nativeWindowId(window: ShellWindow): number | null;
   onWindowAllClosed(listener: () => void): Remover;
+  /** While the desktop is locked, no page counts as looked at. */
+  setLocked(isLocked: boolean): void;
   /** Comes before the last window closes, so that a page can still tell what is stored. */
   prepareEnd(): Promise<void>;
   /** Ends the engine in an orderly way. Windows that are still open close without being asked. */
@@ -92,6 +94,7 @@ export function createEngine(needs: EngineNeeds): Engine {
   let server: Promise<PageServer> | undefined;
   let lastWindowId = 0;
   let hasStarted = false;
+  let isLocked = false;
 
   const runner = createEngineRunner({
     windowSystem: needs.windowSystem,
@@ -140,7 +143,11 @@ export function createEngine(needs: EngineNeeds): Engine {
       },
       documentFailed: (windowId, reason) => windows.get(windowId)?.failLoading(reason),
       isSecret: (secret) => secrets.has(secret),
-      connectPage: (secret, socket) => secrets.get(secret)?.connection.connect(socket),
+      connectPage(secret, socket) {
+        const window = secrets.get(secret);
+        window?.connection.connect(socket);
+        if (window) tellLock(window);
+      },
       connectCapture: (streamId, socket) => void needs.capture.stream(streamId, socket),
     });
   }
@@ -148,6 +155,10 @@ export function createEngine(needs: EngineNeeds): Engine {
   function receive(window: EngineWindow, packet: PagePacket, reply: Reply): void {
     if (packet.kind === 'shell') shellRequests(window, packet, reply);
     else ipc.receive(window, packet, reply);
+  }
+
+  function tellLock({ connection }: EngineWindow): void {
+    connection.send({ kind: 'shell', name: 'lock', value: isLocked });
   }
 
   const openWindows = () => [...windows.values()].filter((window) => window.page);
@@ -211,6 +222,10 @@ export function createEngine(needs: EngineNeeds): Engine {
     },
     nativeWindowId: (window) => (window as EngineWindow).displayId,
     onWindowAllClosed: (listener) => listeners.on('all-closed', listener),
+    setLocked(isLockedNow) {
+      isLocked = isLockedNow;
+      for (const window of openWindows()) tellLock(window);
+    },
     async prepareEnd() {
       const [window] = openWindows();
       if (!window) return;

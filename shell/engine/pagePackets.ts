@@ -56,4 +56,6 @@ export interface PageNotice {
 /** What the shell tells the page script. */
 export interface ShellEvents {
   notice: { id: string; event: 'show' | 'click' | 'close' | 'error' };
+  /** The person has locked the desktop, or unlocked it. */
+  lock: boolean;
 }

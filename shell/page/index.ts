@@ -1,5 +1,6 @@
 import { type DesktopApi, members } from '../../bridge';
 import { PAGE_ORIGIN, type PageSetup } from '../engine/pagePackets';
+import { heedLock } from './attention';
 import { runCaptureDecoder } from './captureDecoder';
 import { connect } from './connection';
 import { createDesktopApi } from './desktopApi';
@@ -41,6 +42,7 @@ function preparePage(setup: PageSetup): void {
   define('desktopApi', createDesktopApi(members, connection));
   define('Notification', createNotificationClass(connection, setup.canNotify));
   giveBackStoredItems(setup);
+  heedLock(connection);
   guardMedia(connection);
   guardLeaving(connection, setup);
   preventEngineDefaults(connection);
