@@ -110,10 +110,12 @@ export function useMessageActions(needs: MessageActionsNeeds) {
 
 /** False when files are missing. A closed dialog ends it; other failures have been told already. */
 async function saveAll(files: MessageRow[], t: TFunction): Promise<boolean> {
+  const isSameAccount = watchAccount();
   let isComplete = true;
   for (const message of files) {
     const name = nonEmptyText(parseMessageMetadata(message.metadata)?.filename) ?? message.id;
     const path = await fetchFileOf(message, name);
+    if (!isSameAccount()) return true;
     const result = path
       ? await saveWithDialog(path, name, 'ChatScreen', t('chat.saveFailed'))
       : 'no-esta';

@@ -106,9 +106,11 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
   };
 
   const save = async () => {
+    const isSameAccount = watchAccount();
     setIsSaving(true);
     try {
       const path = await pathForSaving(known.localPath, message, fileName, downloadUrl);
+      if (!isSameAccount()) return;
       if (!path) {
         logger.messaging.error(`[${tag}] Nothing on disk to save, and fetching it failed`);
         showErrorNotice(t('documentMessage.errorDownloading'));

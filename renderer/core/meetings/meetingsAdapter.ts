@@ -49,8 +49,17 @@ export interface MeetingsAdapter {
   ): Promise<MeetingsResult>;
   setParticipantRole(id: string, participantId: string, role: MeetingRole): Promise<MeetingsResult>;
 
-  setListenLanguage(joinCode: string, language: string): Promise<MeetingsResult>;
-  declareLanguage(id: string, language: string, voiceGender?: string): Promise<MeetingsResult>;
+  setListenLanguage(
+    joinCode: string,
+    language: string,
+    options?: WishOptions,
+  ): Promise<MeetingsResult>;
+  declareLanguage(
+    id: string,
+    language: string,
+    voiceGender?: string,
+    options?: WishOptions,
+  ): Promise<MeetingsResult>;
   setMyTranslation(
     id: string,
     enabled: boolean,

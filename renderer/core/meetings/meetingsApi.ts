@@ -211,13 +211,22 @@ export class MeetingsApi implements MeetingsAdapter {
     return result;
   }
 
-  setListenLanguage(joinCode: string, language: string): Promise<MeetingsResult> {
+  setListenLanguage(
+    joinCode: string,
+    language: string,
+    options?: WishOptions,
+  ): Promise<MeetingsResult> {
     const query = new URLSearchParams({ code: joinCode, listen_language: language });
-    return tell(apiClient.get(`${MEETINGS}/token?${query}`));
+    return tell(apiClient.get(`${MEETINGS}/token?${query}`, options));
   }
 
-  declareLanguage(id: string, language: string, gender?: string): Promise<MeetingsResult> {
-    return tell(apiClient.post(pathOf(id, 'declare-language'), { language, gender }, ONCE));
+  declareLanguage(
+    id: string,
+    language: string,
+    gender?: string,
+    options?: WishOptions,
+  ): Promise<MeetingsResult> {
+    return tell(apiClient.post(pathOf(id, 'declare-language'), { language, gender }, options));
   }
 
   setMyTranslation(

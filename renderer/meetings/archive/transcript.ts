@@ -2,6 +2,7 @@ import { logger } from '../../core/log';
 import { safeDecodeUri } from '../../core/meetings';
 import { asRecord, asTexts, finiteNumber, getRequestToken, requestService } from '../../core/net';
 import { saveBlob } from '../../core/saveBlob';
+import { watchAccount } from '../../store';
 
 const STATUS_TIMEOUT_MS = 8000;
 const DOWNLOAD_TIMEOUT_MS = 20_000;
@@ -39,9 +40,12 @@ export async function downloadMeetingTranscript(
   format: string,
   fallbackName: string,
 ): Promise<TranscriptFailure | undefined> {
+  const isSameAccount = watchAccount();
   try {
     const path = `${pathOf(meetingId)}/${encodeURIComponent(format)}`;
     const answer = await ask(path, DOWNLOAD_TIMEOUT_MS);
+    // Whoever has signed in since is told nothing of it, and offered nothing.
+    if (!isSameAccount()) return undefined;
     if (!answer.ok) {
       logger.general.warn(`[Transcripción] No se pudo bajar: ${answer.status}`);
       return REFUSALS.get(answer.status) ?? 'sin-red';
@@ -51,7 +55,7 @@ export async function downloadMeetingTranscript(
     return undefined;
   } catch (error) {
     logger.general.warn('[Transcripción] No se pudo bajar:', error);
-    return 'sin-red';
+    return isSameAccount() ? 'sin-red' : undefined;
   }
 }
 

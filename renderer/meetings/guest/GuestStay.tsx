@@ -1,6 +1,7 @@
 import { lazy, Suspense, useRef, useState } from 'react';
 import { LanguageCodesProvider } from '../../core/configuration';
 import { GuestCredentialStore } from '../../core/meetings';
+import { wish } from '../../core/net';
 import { setSocketGuestToken } from '../../core/session';
 import { ErrorBoundary, type MediaChoice, Spinner } from '../../core/ui';
 import { buildRoomSession, sendClientReport, useMeetingRoomEvents } from '../../rooms/entrance';
@@ -124,7 +125,9 @@ export function GuestStay(props: GuestStayProps) {
     if (!guestJwt) return;
     const { spokenLanguage } = latestPreferences.current;
     const request = { joinCode, spokenLanguage, listenLanguage, guestJwt };
-    const { success, data: pass, error } = await requestGuestToken(request);
+    const answer = await wish('listen language', () => requestGuestToken(request));
+    if (!answer) return;
+    const { success, data: pass, error } = answer;
     if (!success) {
       console.warn('[Invitado] El servidor no aceptó el idioma de escucha:', error);
       throw new Error(error || 'LISTEN_LANGUAGE_REJECTED');

@@ -100,7 +100,7 @@ it('tells the translator what the person speaks, again after each change and eac
   expect(screen.text()).toContain(words.declareFailed);
   await act(async () => room.onVoiceGenderChange('male'));
   expect(screen.text()).toBe('');
-  expect(service.declareLanguage.mock.calls).toEqual([
+  expect(service.declareLanguage.mock.calls.map((call) => call.slice(0, 3))).toEqual([
     ['m1', 'es', 'female'],
     ['m1', 'es', 'female'],
     ['m1', 'fr', 'female'],
@@ -137,7 +137,7 @@ it('knows the people as the service tells of them, and whose translation fails',
 it('gives the room its way back when the service refuses a language to listen in', async () => {
   await open();
   await room.onListenLanguageChange('fr');
-  expect(service.setListenLanguage).toHaveBeenCalledWith('439812007', 'fr');
+  expect(service.setListenLanguage.mock.lastCall?.slice(0, 2)).toEqual(['439812007', 'fr']);
   service.setListenLanguage.mockResolvedValueOnce({ success: false, error: 'IN_LOBBY' });
   await expect(room.onListenLanguageChange('de')).rejects.toThrow('IN_LOBBY');
 });

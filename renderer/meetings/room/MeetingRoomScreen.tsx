@@ -9,12 +9,14 @@ import {
   joinCodeOfRoom,
   namesByIdentity,
 } from '../../core/meetings';
+import { wish } from '../../core/net';
 import { showErrorNotice } from '../../core/notices';
 import { AuthStore, useProfileLanguageOr } from '../../core/session';
 import { Button, type VoiceGender } from '../../core/ui';
 import {
   type RoomLeaving,
   RoomView,
+  useDeclareLanguage,
   useKeepScreenAwake,
   useMeetingRoomEvents,
   useOnSocketConnect,
@@ -24,7 +26,6 @@ import { MeetingsStore } from '../store';
 import { isMeetingModerator } from './isMeetingModerator';
 import { MeetingNotices } from './MeetingNotices';
 import type { MeetingRoomEntry, MeetingWindowEntry } from './roomEntry';
-import { useDeclareSpokenLanguage } from './useDeclareSpokenLanguage';
 import { useLobby } from './useLobby';
 import './MeetingRoomScreen.css';
 
@@ -80,12 +81,13 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
 
   const told = useMeetingRoomEvents(meetingId);
   const lobby = useLobby(meetingId, isModerator && meeting?.lobbyEnabled !== false);
-  const declaration = useDeclareSpokenLanguage({
+  const declaration = useDeclareLanguage({
     meetingId,
     language: spokenLanguage,
     voice,
     isTranslating,
     reconnections,
+    declare: (...spoken) => MeetingsService.getInstance().declareLanguage(...spoken),
   });
   // What changed while nobody could tell.
   useOnSocketConnect(meetingId, MeetingsStore.getState().fetchMeeting);
@@ -154,11 +156,11 @@ function NoSession() {
 async function requestListenLanguage(roomName: string, language: string): Promise<void> {
   const joinCode = joinCodeOfRoom(roomName);
   if (!joinCode) return;
-  const { success, error } = await MeetingsService.getInstance().setListenLanguage(
-    joinCode,
-    language,
+  const answer = await wish('listen language', (options) =>
+    MeetingsService.getInstance().setListenLanguage(joinCode, language, options),
   );
-  if (success) return;
+  if (!answer || answer.success) return;
+  const { error } = answer;
   logger.call.warn('[MeetingRoom] El servidor no aceptó el idioma de escucha:', error);
   throw new Error(error || 'LISTEN_LANGUAGE_REJECTED');
 }

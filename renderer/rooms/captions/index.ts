@@ -7,6 +7,7 @@ export { TranslatorNotices } from './TranslatorNotices';
 export { speakerDisplayName } from './transcript';
 export { parseTranscriptPacket } from './transcriptPackets';
 export { transcriptFileName } from './transcriptText';
+export { useDeclareLanguage } from './useDeclareLanguage';
 export { useFloatingEntry } from './useFloatingEntry';
 export { type GuestTranslation, useGuestTranslation } from './useGuestTranslation';
 export { useMeetingSubtitles } from './useMeetingSubtitles';

@@ -81,19 +81,6 @@ export function pollGuestToken(request: TokenRequest): Promise<GuestCallResult<u
   return askForToken(request, (payload) => payload);
 }
 
-export function declareGuestLanguage(
-  meetingId: string,
-  language: string,
-  guestJwt: string,
-  gender?: string,
-): Promise<GuestCallResult<void>> {
-  return guestFetch(`${MEETINGS}/${encodeURIComponent(meetingId)}/declare-language`, {
-    method: 'POST',
-    body: { language, gender },
-    guestJwt,
-  });
-}
-
 /** Arrives also when the page closes right after; nobody waits for it. */
 export function sendGuestLeave(meetingId: string | undefined, guestJwt: string | undefined): void {
   if (!meetingId || !guestJwt) return;

@@ -1,6 +1,5 @@
 export { checkAdmission, isDenialForMe } from './admissions';
 export {
-  declareGuestLanguage,
   fetchPublicMeeting,
   guestJoin,
   pollGuestToken,

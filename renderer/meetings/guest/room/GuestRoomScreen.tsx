@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { MeetingsApi } from '../../../core/meetings';
 import { DialogHost } from '../../../core/ui';
-import { type RoomLeaving, RoomView, TranslatorNotices } from '../../../rooms';
+import { type RoomLeaving, RoomView, TranslatorNotices, useDeclareLanguage } from '../../../rooms';
 import type { MeetingRoomEvents, RoomSession } from '../../../rooms/entrance';
 import { type PassState, usePassState } from '../api';
 import type { GuestEntry, GuestPreferences } from '../guestEntry';
-import { useDeclareLanguage } from './useDeclareLanguage';
 import './GuestRoomScreen.css';
 
 export interface GuestRoomScreenProps {
@@ -32,12 +32,12 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
   const { spokenLanguage, listenLanguage, voiceGender } = preferences;
   const [reconnections, setReconnections] = useState(0);
   const declaration = useDeclareLanguage({
-    meetingId,
-    guestJwt,
-    spokenLanguage,
-    voiceGender,
-    translationActive: translationEnabled,
+    meetingId: guestJwt && meetingId,
+    language: spokenLanguage,
+    voice: voiceGender,
+    isTranslating: translationEnabled,
     reconnections,
+    declare: (...spoken) => new MeetingsApi().declareLanguage(...spoken),
   });
   const passState = usePassState(guest.guestJwtExpiresAt);
 

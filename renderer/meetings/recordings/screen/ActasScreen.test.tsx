@@ -6,7 +6,7 @@ import { AUTH_TOKEN_KEY } from '../../../core/constants';
 import { i18nReady } from '../../../core/language';
 import { noticeStore } from '../../../core/notices';
 import { storage } from '../../../core/storage';
-import { fakeService, type OpenedScreen, openScreen } from '../../../core/testing';
+import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../../core/testing';
 import { forgetRecordings } from '../forgetRecordings';
 import { ActasScreen } from './ActasScreen';
 import { formatClock, recordingTimeLine, serverActasLanguages } from './texts';
@@ -174,6 +174,23 @@ it('saves the minutes as Markdown where there is no PDF, and hides a job for goo
   await vi.waitFor(() => expect(service.count('GET /jobs')).toBe(2));
   await screen.reads(jobs.loadMore);
   expect(screen.findAll(jobs.download)).toHaveLength(0);
+});
+
+it('offers nobody the minutes of somebody who has signed out meanwhile', async () => {
+  signInAs('ana');
+  const job = { id: 7, name: 'Feria', state: 'done', with_acta: true, acta: { step: 'ready' } };
+  service.replies['GET /jobs'] = { body: { jobs: [job] } };
+  await open();
+  await screen.press(texts.actas.tabs.jobs);
+  await screen.reads(jobs.acta.ready);
+  service.replies['GET /jobs/7/result'] = () => {
+    signInAs('berta');
+    return { body: {} };
+  };
+  actas.guardarElActa.mockClear();
+  await screen.press(jobs.download);
+  await vi.waitFor(() => expect(screen.find(jobs.download).disabled).toBe(false));
+  expect([actas.guardarElActa.mock.calls, notice()]).toEqual([[], undefined]);
 });
 
 it('writes times and languages as people read them', () => {

@@ -5,6 +5,7 @@ import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { Button, EmptyState, FailedState, Spinner, skipRestOfDoubleClick } from '../../../core/ui';
+import { watchAccount } from '../../../store';
 import { ActasJobsStore } from '../actasJobsStore';
 import { type ActasJob, downloadJobResult, FalloDelServidor } from '../jobs';
 import type { MeetingRecording } from '../recordingsDatabase';
@@ -23,10 +24,12 @@ export function JobList({ jobs, recordings }: JobListProps) {
   const [isLoading, setLoading] = useState(false);
 
   const download = async (id: number) => {
+    const isSameAccount = watchAccount();
     setDownloading(id);
     try {
       await saveMinutes(id);
     } catch (error) {
+      if (!isSameAccount()) return;
       logger.general.warn('[Actas] No se pudo bajar el acta:', error);
       showErrorNotice(t('actas.acta.downloadFailed'));
     } finally {
@@ -92,11 +95,14 @@ function isOrderOf(recording: MeetingRecording, { id, nombre }: ActasJob): boole
 
 /** Not every service writes a PDF, nor for every language. */
 async function saveMinutes(id: number): Promise<void> {
+  const isSameAccount = watchAccount();
   const minutes = await downloadJobResult(id, 'acta.pdf').catch((error) => {
     const hasNoPdf = error instanceof FalloDelServidor && [400, 404].includes(error.estado);
     if (!hasNoPdf) throw error;
     return downloadJobResult(id, 'acta.md');
   });
+  // The next person would be offered somebody else's.
+  if (!isSameAccount()) return;
   const answer = await desktopApi.actas.guardarElActa(minutes.base64, minutes.nombre);
   if (!answer.success && !answer.canceled) throw new Error(answer.error);
 }
