@@ -131,7 +131,8 @@ export async function startMainProcess(
 
     shell.power.onSuspend(() => {
       console.log('💤 [MAIN] Sistema entrando en suspensión');
-      mainWindow()?.send('system-suspended');
+      // Each conversation has a window of its own, and nobody is heard in it after the sleep.
+      for (const window of shell.windows.all()) window.send('system-suspended');
     });
     shell.power.onResume(() => {
       console.log('⏰ [MAIN] Sistema reanudado desde suspensión');

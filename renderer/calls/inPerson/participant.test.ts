@@ -101,7 +101,7 @@ it('is muted while the own microphone is gone, and heard again once it is back',
   room.emit('localTrackPublished', { audioTrack: microphone }, me);
   // The client tries another one, and mutes when there is none.
   await expect(microphone.setDeviceId()).rejects.toThrow();
-  me.isMicrophoneEnabled = false;
+  me.trackPublications.clear();
   room.emit('trackMuted', { track: microphone }, me);
   expect(reports.at(-1)?.isMuted).toBe(true);
 

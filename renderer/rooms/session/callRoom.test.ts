@@ -21,12 +21,15 @@ afterEach(() => {
 });
 
 async function open(options: CallRoomOptions = {}) {
-  const screen = await renderHook(useLiveKitRoom, options);
+  const screen = await renderHook(useLiveKitRoom, {
+    initialMedia: { microphone: true, camera: true },
+    ...options,
+  });
   const call = () => screen.shown.current;
   return {
     ...screen,
     call,
-    connect: (address = ADDRESS) => act(() => call().connect(address, 'token', true)),
+    connect: (address = ADDRESS) => act(() => call().connect(address, 'token')),
   };
 }
 
@@ -76,17 +79,6 @@ it('tells nobody gone who is only out of sight while the client reconnects', asy
   await unmount();
 });
 
-it('goes on without a microphone, and says so', async () => {
-  vi.spyOn(FakeRoom.prototype, 'connect').mockImplementation(async function (this: FakeRoom) {
-    this.localParticipant.setMicrophoneEnabled = () => Promise.reject(new Error('refused'));
-  });
-  const { call, connect, unmount } = await open();
-  expect(await connect()).toBe(true);
-  expect(call()).toMatchObject({ isMicrophoneEnabled: false, isCameraEnabled: true });
-  expect(call().error).toBe('No se ha podido encender el micrófono');
-  await unmount();
-});
-
 const brokenConnection = (reasonName: string) =>
   Object.assign(new Error(), { name: 'ConnectionError', reasonName });
 
@@ -110,54 +102,10 @@ it('joins once more when the connection breaks meanwhile, but not where it is re
       await call().disconnect();
     });
   }
-  // Only the one that the person left.
-  expect(onDisconnected).toHaveBeenCalledOnce();
+  // Neither of the broken attempt, nor when the person leaves.
+  expect(onDisconnected).not.toHaveBeenCalled();
   await unmount();
   vi.useRealTimers();
-});
-
-it.each([
-  ['publishes the voice again', false, ['audio', 'video']],
-  ['publishes no voice of who has turned it off', true, ['video']],
-])('%s when the connection breaks while the microphone opens', async (_what, turnsOff, onAir) => {
-  const { call, connect, unmount } = await open();
-  vi.spyOn(FakeRoom.prototype, 'connect').mockImplementation(async function (this: FakeRoom) {
-    const { localParticipant } = this;
-    vi.spyOn(localParticipant, 'setMicrophoneEnabled').mockImplementationOnce(async () => {
-      if (turnsOff) await call().toggleMicrophone();
-      throw brokenConnection('Timeout');
-    });
-  });
-  expect(await connect()).toBe(true);
-  expect(rooms[0]?.localParticipant.onAir).toEqual(onAir);
-  expect(call()).toMatchObject({ isMicrophoneEnabled: !turnsOff, error: null });
-  await unmount();
-});
-
-it.each([
-  ['brings back a voice that a reconnection lost', true],
-  ['leaves who has turned the microphone off silent after a reconnection', false],
-])('%s', async (_what, isHeard) => {
-  const { call, connect, unmount } = await open();
-  await connect();
-  const [room] = rooms as [FakeRoom];
-  if (isHeard) await room.localParticipant.setMicrophoneEnabled(false);
-  else await act(() => call().toggleMicrophone());
-  await act(async () => room.emit('reconnected'));
-  expect(room.localParticipant.onAir.includes('audio')).toBe(isHeard);
-  await unmount();
-});
-
-it('shows a device as off that was unplugged', async () => {
-  const { call, connect, unmount } = await open();
-  await connect();
-  const [room] = rooms as [FakeRoom];
-  await act(async () => {
-    room.emit('trackMuted', { source: 'camera' }, room.join('ana'));
-    room.emit('trackMuted', { source: 'microphone' }, room.localParticipant);
-  });
-  expect(call()).toMatchObject({ isMicrophoneEnabled: false, isCameraEnabled: true });
-  await unmount();
 });
 
 it('leaves nothing on air when the person hangs up while the media open', async () => {
@@ -175,11 +123,9 @@ it('leaves nothing on air when the person hangs up while the media open', async 
   });
   const { call, unmount } = await open();
   await act(async () => {
-    const joined = call().connect(ADDRESS, 'token', true);
-    await vi.waitFor(() => expect(rooms[0]?.state).toBe('connected'));
+    await call().connect(ADDRESS, 'token');
     await call().disconnect();
     openMicrophone();
-    expect(await joined).toBe(false);
   });
   expect(rooms[0]?.localParticipant.onAir).toEqual([]);
   expect(call()).toMatchObject({ room: null, isConnecting: false, error: null });

@@ -2,8 +2,8 @@ export { type CallSession, type CallSource, MeetingSource } from './callSource';
 export { useFleetingValue, useTurnOnCount } from './changingValues';
 export { sendClientReport } from './clientReport';
 export { createDeferredTimers } from './deferredTimers';
+export { enterRoom, type RoomStay } from './enterRoom';
 export { type CameraFacing, flipCamera } from './flipCamera';
-export type { MediaKind } from './localMedia';
 export {
   checkRoomServerUrl,
   createMediaRoom,
@@ -13,12 +13,14 @@ export {
   preloadRoomClient,
   stopTracksAndDisconnect,
 } from './mediaRoom';
-export { disconnectOutcome, MEDIA_KEYS, type MediaKey } from './meetingRoom';
+export { disconnectOutcome } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
 export { onAnotherCallBegins, tellAnotherCallBegins } from './otherCalls';
+export { type DeviceTrouble, type MediaKind, OwnDevices } from './ownDevices';
 export { liveKitReconnectPolicy } from './reconnectPolicy';
 export { parsePermissionEvent, parseRoleEvent } from './rightsEvents';
 export { buildRoomSession, type RoomSession } from './roomSession';
+export { tellDeviceTrouble } from './tellDeviceTrouble';
 export { useAudioUnlock } from './useAudioUnlock';
 export { useCallDuration } from './useCallDuration';
 export { useDeclaredLanguages } from './useDeclaredLanguages';
@@ -27,5 +29,5 @@ export { useLatest } from './useLatest';
 export { useLiveKitRoom } from './useLiveKitRoom';
 export { useMeetingRoom } from './useMeetingRoom';
 export { type MeetingRoomEvents, useMeetingRoomEvents } from './useMeetingRoomEvents';
-export { useMicrophoneWatch } from './useMicrophoneWatch';
+export { useOwnDevices } from './useOwnDevices';
 export { useRemoteParticipants } from './useRemoteParticipants';

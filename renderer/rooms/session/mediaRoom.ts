@@ -76,6 +76,12 @@ export async function stopTracksAndDisconnect(room: Room): Promise<void> {
     track.stop();
     throw new Error('The room was left while a device opened');
   };
+  stopOwnTracks(room);
+  await withinTime(room.disconnect(), LEAVE_TIMEOUT_MS).catch(() => {});
+}
+
+/** Microphone, camera and shared screen go dark, whatever the client thinks of them. */
+export function stopOwnTracks({ localParticipant }: Room): void {
   for (const { track } of localParticipant.trackPublications.values()) {
     try {
       track?.stop();
@@ -83,7 +89,6 @@ export async function stopTracksAndDisconnect(room: Room): Promise<void> {
       // The others still have to stop.
     }
   }
-  await withinTime(room.disconnect(), LEAVE_TIMEOUT_MS).catch(() => {});
 }
 
 function loadRoomClient() {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { MeetingJoin } from '../../core/meetings';
-import { needsMicRepublish, webAudioMixOption } from './localMedia';
+import { webAudioMixOption } from './localMedia';
 import { checkRoomServerUrl } from './mediaRoom';
 import { buildRoomSession } from './roomSession';
 import {
@@ -77,18 +77,6 @@ it.each([
 ])('mixes the voices of "%s" with %d touch points: %s', (agent, touchPoints, mixes) => {
   expect(webAudioMixOption(agent, touchPoints).webAudioMix === true).toBe(mixes);
 });
-
-it.each([
-  [true, true, 1, false],
-  [true, true, 0, true],
-  [true, false, 1, true],
-  [false, false, 0, false],
-])(
-  'wanted %s, on %s and with %d tracks, the microphone starts again: %s',
-  (quiereElMicro, microEncendido, pistasDeAudio, starts) => {
-    expect(needsMicRepublish({ quiereElMicro, microEncendido, pistasDeAudio })).toBe(starts);
-  },
-);
 
 it('finds what people speak in the most trustworthy place', () => {
   const person = (identity: string, attributes = {}, metadata = '') => ({

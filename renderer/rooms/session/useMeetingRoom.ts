@@ -3,14 +3,14 @@ import { useLastingEffect } from '../../core/ui';
 import type { CallSession } from './callSource';
 import {
   connecting,
+  type ListeningWishes,
   MeetingRoom,
   type MeetingRoomScreen,
   type MeetingRoomState,
-  type RoomWishes,
 } from './meetingRoom';
 import { useLatest } from './useLatest';
 
-export type MeetingRoomOptions = RoomWishes & Omit<MeetingRoomScreen, 'getWishes' | 'show'>;
+export type MeetingRoomOptions = ListeningWishes & Omit<MeetingRoomScreen, 'getWishes' | 'show'>;
 
 interface MeetingRoomJoin extends MeetingRoomState {
   leave(): void;
@@ -23,7 +23,7 @@ interface MeetingRoomJoin extends MeetingRoomState {
  * as the person wants it.
  */
 export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions): MeetingRoomJoin {
-  const { translationActive, listenLanguage, microphone, camera } = options;
+  const { translationActive, listenLanguage } = options;
   const latest = useLatest(options);
   const [state, setState] = useState(connecting);
   const joined = useRef<MeetingRoom>(null);
@@ -35,11 +35,9 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
       meetingId: latest.current.meetingId,
       inputDeviceId: latest.current.inputDeviceId,
       outputDeviceId: latest.current.outputDeviceId,
-      mediaOffText: latest.current.mediaOffText,
+      devices: latest.current.devices,
       getWishes: () => latest.current,
       show: (changes) => setState((before) => ({ ...before, ...changes })),
-      onMediaOff: (kind) => latest.current.onMediaOff(kind),
-      onMediaStays: (kind, isOn) => latest.current.onMediaStays(kind, isOn),
       onConnectionFailed: (error) => latest.current.onConnectionFailed(error),
       onReconnected: () => latest.current.onReconnected(),
     });
@@ -48,10 +46,6 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
     return () => meetingRoom.leave();
   }, session);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of mind is followed.
-  useEffect(() => void joined.current?.follow('microphone'), [microphone]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of mind is followed.
-  useEffect(() => void joined.current?.follow('camera'), [camera]);
   useEffect(() => {
     subscription?.setTranslationEnabled(translationActive);
     subscription?.setMyLanguage(listenLanguage);

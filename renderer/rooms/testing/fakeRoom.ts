@@ -194,11 +194,15 @@ class FakeTrack {
   }
 }
 
+interface OwnPublication {
+  kind: Kind;
+  source: string;
+  track: { source: string; mediaStreamTrack: { readyState: string }; stop(): void };
+}
+
 class FakeLocalParticipant extends Emitter {
   readonly identity = 'me';
-  isMicrophoneEnabled = false;
-  isCameraEnabled = false;
-  readonly trackPublications = new Map<string, { kind: Kind; track: { stop(): void } }>();
+  readonly trackPublications = new Map<string, OwnPublication>();
   /** Data that went to the others, or to some of them. */
   readonly published: { bytes: Uint8Array; to?: string[] }[] = [];
 
@@ -209,14 +213,24 @@ class FakeLocalParticipant extends Emitter {
   /** The person's own pictures have no tracks here. */
   getTrackPublication(): undefined {}
 
+  get isMicrophoneEnabled(): boolean {
+    return this.trackPublications.has('audio');
+  }
+
+  get isCameraEnabled(): boolean {
+    return this.trackPublications.has('video');
+  }
+
   async setMicrophoneEnabled(enabled: boolean): Promise<void> {
-    await this.change('audio', enabled);
-    this.isMicrophoneEnabled = enabled;
+    this.change('audio', enabled);
   }
 
   async setCameraEnabled(enabled: boolean): Promise<void> {
-    await this.change('video', enabled);
-    this.isCameraEnabled = enabled;
+    this.change('video', enabled);
+  }
+
+  async unpublishTrack(track: OwnPublication['track']): Promise<void> {
+    track.stop();
   }
 
   async publishData(
@@ -235,13 +249,19 @@ class FakeLocalParticipant extends Emitter {
     return [...this.trackPublications.values()].map(({ kind }) => kind);
   }
 
-  private async change(kind: Kind, enabled: boolean): Promise<void> {
-    if (enabled) {
-      const stop = () => void this.trackPublications.delete(kind);
-      this.trackPublications.set(kind, { kind, track: { stop } });
-      this.room.emit('localTrackPublished', this.trackPublications.get(kind), this);
-    } else {
+  private change(kind: Kind, enabled: boolean): void {
+    if (enabled) this.publish(kind, kind === 'audio' ? 'microphone' : 'camera');
+    else this.trackPublications.delete(kind);
+  }
+
+  private publish(kind: Kind, source: string): void {
+    const mediaStreamTrack = { readyState: 'live' };
+    const stop = () => {
+      mediaStreamTrack.readyState = 'ended';
       this.trackPublications.delete(kind);
-    }
+    };
+    const publication = { kind, source, track: { source, mediaStreamTrack, stop } };
+    this.trackPublications.set(kind, publication);
+    this.room.emit('localTrackPublished', publication, this);
   }
 }

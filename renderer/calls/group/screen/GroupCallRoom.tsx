@@ -26,7 +26,7 @@ import { VolumeControls } from '../../widgets';
 import { GroupCallControls } from './GroupCallControls';
 import type { GroupCallRouteState } from './GroupCallScreen';
 import { useAdminBadges } from './useAdminBadges';
-import { mediaFailureText, useGroupCallMedia } from './useGroupCallMedia';
+import { useGroupCallMedia } from './useGroupCallMedia';
 import { useGroupNames } from './useGroupNames';
 
 export interface GroupCallRoomProps {
@@ -60,13 +60,9 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
     {
       listenLanguage: myLanguage,
       translationActive: isTranslated,
-      microphone: media.micEnabled,
-      camera: media.cameraEnabled,
+      devices: media.devices,
       inputDeviceId: route.inputDeviceId,
       outputDeviceId: route.outputDeviceId,
-      onMediaOff: media.turnedOff,
-      onMediaStays: media.stays,
-      mediaOffText: mediaFailureText,
       onConnectionFailed: (error) => void onFailed(error),
       onReconnected() {},
     },
@@ -148,11 +144,11 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
           )}
         </div>
         <GroupCallControls
-          micEnabled={media.micEnabled}
-          cameraEnabled={media.cameraEnabled}
+          micEnabled={media.isOn.microphone}
+          cameraEnabled={media.isOn.camera}
           onEndCall={() => void onLeave()}
-          onToggleMicrophone={media.toggleMicrophone}
-          onToggleCamera={media.toggleCamera}
+          onToggleMicrophone={() => media.devices.press('microphone')}
+          onToggleCamera={() => media.devices.press('camera')}
           onSwitchCamera={() => void media.switchCamera(room)}
           backgroundEffect={
             <BackgroundEffectPicker state={background} size="small" className="room-control" />

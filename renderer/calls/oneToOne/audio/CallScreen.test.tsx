@@ -83,7 +83,7 @@ it('joins the room once the call is answered, and counts the time from the first
   expect(screen.text()).toContain(texts.call.ringing);
   await say('call_answered');
   await say('call_answered');
-  expect(room.connect.mock.calls).toEqual([['wss://room.invalid', 'key', false]]);
+  expect(room.connect.mock.calls).toEqual([['wss://room.invalid', 'key']]);
   await fill('translator_r#ben');
   expect(screen.text()).toContain(texts.call.connecting);
   await fill('translator_r#ben', 'ben');

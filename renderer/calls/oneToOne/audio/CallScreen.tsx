@@ -130,7 +130,7 @@ function AudioCall({ call }: { call: CallData }) {
       <div className="call-screen-controls">
         <CallControls
           microphoneEnabled={media.isMicrophoneEnabled}
-          onToggleMicrophone={audioCall.toggleMicrophone}
+          onToggleMicrophone={media.toggleMicrophone}
           speakerEnabled={!silenciado}
           onToggleSpeaker={volumes.alternarSilencio}
           onEndCall={audioCall.hangUp}

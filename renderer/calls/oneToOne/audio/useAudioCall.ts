@@ -4,7 +4,6 @@ import { showErrorNotice } from '../../../core/notices';
 import { useLastingEffect } from '../../../core/ui';
 import { disconnectOutcome, isServiceParticipant, useLiveKitRoom } from '../../../rooms';
 import { type CallData, type CallPhase, callStore, tellCallGoesOnElsewhere } from '../callStore';
-import { changeDevice } from '../changeDevice';
 import { useTranslationBotWait } from '../translator';
 import { useCallEnd } from '../useCallEnd';
 import { useSpeakingEmitter } from '../useSpeakingEmitter';
@@ -26,12 +25,13 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const translator = useTranslationBotWait(callSessionId);
 
   const media = useLiveKitRoom({
+    initialMedia: { microphone: true, camera: false },
     inputDeviceId,
     onConnectionQualityChanged: callStore.getState().setConnectionQuality,
     onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),
     onDisconnected(reason) {
       logger.call.warn('[CallScreen] La sala se ha cerrado:', reason);
-      if (disconnectOutcome(reason, true) === 'replaced') {
+      if (disconnectOutcome(reason) === 'replaced') {
         // The same person has joined from another device.
         tellCallGoesOnElsewhere(callSessionId ?? '');
         callEnd.end();
@@ -46,7 +46,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const join = async () => {
     if (isTranslated) void translator.startWaitingForTranslationBot();
     if (!liveKitToken) logger.call.error('❌ NO HAY TOKENS:', { callSessionId });
-    if (liveKitToken && (await media.connect(liveKitRoomUrl ?? '', liveKitToken, false))) return;
+    if (liveKitToken && (await media.connect(liveKitRoomUrl ?? '', liveKitToken))) return;
     if (callStore.getState().callState !== 'connected') return;
     setHasFailed(true);
     translator.clearTranslationTimers();
@@ -94,7 +94,6 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     translator,
     connectedTime,
     viewState: viewState(),
-    toggleMicrophone: () => changeDevice(media.toggleMicrophone, 'call.microphoneFailed'),
     async hangUp() {
       setIsHangingUp(true);
       translator.clearTranslationTimers();

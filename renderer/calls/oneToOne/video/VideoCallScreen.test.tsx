@@ -101,7 +101,8 @@ it.each([
   ],
 ])('ends once when %s', async (_cause, end) => {
   await open({ initialCameraEnabled: false });
-  expect(room.connect.mock.calls).toEqual([['wss://room.invalid', 'key', false, true]]);
+  expect(room.connect.mock.calls).toEqual([['wss://room.invalid', 'key']]);
+  expect(room.options).toMatchObject({ initialMedia: { microphone: true, camera: false } });
   await say('video_call_ended', 'S1');
   expect(endings()).toEqual([0, 0]);
   await end();

@@ -62,10 +62,10 @@ export function VideoCallScreen() {
   const controls = (
     <CallControls
       microphoneEnabled={media.isMicrophoneEnabled}
-      onToggleMicrophone={videoCall.toggleMicrophone}
+      onToggleMicrophone={media.toggleMicrophone}
       showCamera
       cameraEnabled={media.isCameraEnabled}
-      onToggleCamera={videoCall.toggleCamera}
+      onToggleCamera={media.toggleCamera}
       backgroundEffect={<BackgroundEffectPicker state={background} />}
       speakerEnabled={!volumes.silenciado}
       onToggleSpeaker={volumes.alternarSilencio}

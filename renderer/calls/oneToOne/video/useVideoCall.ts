@@ -13,7 +13,6 @@ import {
 } from '../../../rooms';
 import { endVideoCallWhileLeaving, videoCallService, waitBrieflyFor } from '../../api';
 import { type ConnectionQuality, tellCallGoesOnElsewhere } from '../callStore';
-import { changeDevice } from '../changeDevice';
 import { closeOrNavigate } from '../closeOrNavigate';
 import { translationBotService, useVideoTranslationBot } from '../translator';
 import { useCloseAfterFailure } from '../useCloseAfterFailure';
@@ -36,6 +35,10 @@ export function useVideoCall(call: VideoCallRouteState) {
   const [translationEnabled, setTranslationEnabled] = useState(call.translationEnabled);
 
   const media = useLiveKitRoom({
+    initialMedia: {
+      microphone: call.initialMicEnabled ?? true,
+      camera: call.initialCameraEnabled ?? false,
+    },
     inputDeviceId: call.inputDeviceId,
     onConnectionQualityChanged: setQuality,
     onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),
@@ -43,7 +46,7 @@ export function useVideoCall(call: VideoCallRouteState) {
       if (hasLeft.current) return;
       logger.video.warn('Desconexión inesperada - notificando al backend', reason);
       // The same person has joined from another device, where the call goes on.
-      void end({ isElsewhere: disconnectOutcome(reason, true) === 'replaced' });
+      void end({ isElsewhere: disconnectOutcome(reason) === 'replaced' });
     },
     onParticipantDisconnected: () => setHasSomebodyLeft(true),
   });
@@ -67,8 +70,7 @@ export function useVideoCall(call: VideoCallRouteState) {
   };
 
   const join = async () => {
-    const { initialCameraEnabled, initialMicEnabled } = call;
-    if (await media.connect(livekitUrl, token, initialCameraEnabled, initialMicEnabled)) {
+    if (await media.connect(livekitUrl, token)) {
       if (translationEnabled) void translator.startWaitingForTranslationBot();
       return;
     }
@@ -144,7 +146,5 @@ export function useVideoCall(call: VideoCallRouteState) {
     canJoin,
     hangUp: () => void end(),
     goBack: () => void closeOrNavigate(navigate),
-    toggleMicrophone: () => changeDevice(media.toggleMicrophone, 'call.microphoneFailed'),
-    toggleCamera: () => changeDevice(media.toggleCamera, 'call.deviceError'),
   };
 }

@@ -15,7 +15,7 @@ import './RoomNotices.css';
 
 /** What lies over the pictures: one notice below the other, and captions and questions at the bottom. */
 export function RoomNotices({ state }: { state: RoomState }) {
-  const { props, names, guests, panel, listening, declared, mediaFailure } = state;
+  const { props, names, guests, panel, listening, declared, failedSwitch } = state;
   const { spokenLanguage, allowedLanguages, session } = props;
   const { t } = useTranslation();
   const audio = useAudioUnlock(state.room);
@@ -33,8 +33,10 @@ export function RoomNotices({ state }: { state: RoomState }) {
             {t('meetings.room.reconnecting')}
           </p>
         )}
-        {mediaFailure && (
-          <PassingNotice onDismiss={state.dismissMediaFailure}>{t(mediaFailure)}</PassingNotice>
+        {failedSwitch && (
+          <PassingNotice onDismiss={state.dismissFailedSwitch}>
+            {t(`meetings.room.${failedSwitch === 'microphone' ? 'micFailed' : 'cameraFailed'}`)}
+          </PassingNotice>
         )}
         {listening.isRejected && (
           <PassingNotice onDismiss={listening.dismissRejection}>

@@ -112,22 +112,14 @@ it.each([
   await unmount();
 });
 
-it('switches a device once at a time, and says which one does not change', async () => {
+it('silences a device that does not let itself be muted, and says when one does not open', async () => {
   const { container, button, press, unmount, room } = await open();
-  let refuse = (_error: Error) => {};
-  const change = vi.fn(
-    () =>
-      new Promise<void>((_resolve, reject) => {
-        refuse = reject;
-      }),
-  );
-  room.localParticipant.setMicrophoneEnabled = change;
+  const isShownOn = () => button('Micrófono').getAttribute('aria-pressed');
+  room.localParticipant.setMicrophoneEnabled = () => Promise.reject(new Error('busy'));
   await press('Micrófono');
-  expect(button('Micrófono').getAttribute('aria-pressed')).toBe('false');
+  expect([isShownOn(), room.localParticipant.onAir]).toEqual(['false', ['video']]);
   await press('Micrófono');
-  expect(change).toHaveBeenCalledExactlyOnceWith(false);
-  await act(async () => refuse(new Error('busy')));
-  expect(button('Micrófono').getAttribute('aria-pressed')).toBe('true');
+  expect(isShownOn()).toBe('false');
   expect(container.querySelector('[role=alert]')?.textContent).toContain('micrófono');
   await unmount();
 });

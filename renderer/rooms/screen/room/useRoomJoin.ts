@@ -1,14 +1,13 @@
 import i18next from 'i18next';
-import { useCallback, useEffect, useState } from 'react';
-import { showErrorNotice } from '../../../core/notices';
+import { useEffect, useState } from 'react';
 import {
-  MEDIA_KEYS,
-  type MediaKey,
+  type DeviceTrouble,
   type MediaKind,
   onAnotherCallBegins,
   sendClientReport,
+  tellDeviceTrouble,
   useMeetingRoom,
-  useMicrophoneWatch,
+  useOwnDevices,
 } from '../../session';
 import type { RoomViewProps } from './roomViewProps';
 
@@ -18,51 +17,38 @@ export function useRoomJoin(
   wishes: { listenLanguage: string; translationActive: boolean },
 ) {
   const { session, meetingId, initialMicEnabled = true, initialCameraEnabled = true } = props;
-  const [isOn, setIsOn] = useState<Record<MediaKind, boolean>>({
-    microphone: initialMicEnabled,
-    camera: initialCameraEnabled,
-  });
-  const [mediaFailure, setMediaFailure] = useState<MediaKey | null>(null);
-  const show = useCallback((kind: MediaKind, on: boolean) => {
-    setIsOn((before) => ({ ...before, [kind]: on }));
-  }, []);
+  const [failedSwitch, setFailedSwitch] = useState<MediaKind | null>(null);
+  const tellTrouble = (trouble: DeviceTrouble) => {
+    const { kind, failure, isAnswer } = trouble;
+    if (isAnswer) return setFailedSwitch(kind);
+    sendClientReport(meetingId, kind, failure);
+    const key = kind === 'microphone' ? 'micUnavailable' : 'cameraUnavailable';
+    tellDeviceTrouble(trouble, i18next.t(`meetings.room.${key}`));
+  };
+  const { devices, isOn } = useOwnDevices(
+    { microphone: initialMicEnabled, camera: initialCameraEnabled },
+    tellTrouble,
+  );
+  useEffect(() => onAnotherCallBegins(devices.muteByOthers), [devices]);
 
   const join = useMeetingRoom(session, {
     ...wishes,
-    ...isOn,
     meetingId,
-    onMediaOff: (kind) => show(kind, false),
-    onMediaStays(kind, on) {
-      show(kind, on);
-      setMediaFailure(MEDIA_KEYS[kind]);
-    },
+    devices,
     onConnectionFailed: (error) => props.onConnectionFailed?.(error),
     onReconnected: () => props.onReconnected?.(),
   });
-  const { room, busyMedia } = join;
-  const isBusy = () => busyMedia.has(MEDIA_KEYS.microphone);
-  useMicrophoneWatch(room?.localParticipant ?? null, {
-    onMicEnabledChange(on) {
-      if (!isBusy()) show('microphone', on);
-    },
-    onMicUnavailable(failure) {
-      sendClientReport(meetingId, 'microphone', failure);
-      showErrorNotice(i18next.t('meetings.room.micUnavailable'));
-    },
-    isBusy,
-  });
-
-  useEffect(() => onAnotherCallBegins(() => show('microphone', false)), [show]);
 
   return {
     ...join,
     isOn,
     /** The room follows, at once or as soon as it can. */
     switchMedia(kind: MediaKind) {
-      setMediaFailure(null);
-      setIsOn((before) => ({ ...before, [kind]: !before[kind] }));
+      setFailedSwitch(null);
+      devices.press(kind);
     },
-    mediaFailure,
-    dismissMediaFailure: () => setMediaFailure(null),
+    /** The device that didn't go on at a press. */
+    failedSwitch,
+    dismissFailedSwitch: () => setFailedSwitch(null),
   };
 }

@@ -1,0 +1,176 @@
+import i18next from 'i18next';
+import type { LocalTrack, Room, TrackPublication } from 'livekit-client';
+import { withinTime } from '../../core/helpers';
+import { logger } from '../../core/log';
+import { showErrorNotice } from '../../core/notices';
+import { onSleep } from '../../core/onSleep';
+import { CONNECTION_BROKE, errorName } from './localMedia';
+import { listenToRoom, stopOwnTracks } from './mediaRoom';
+import type { MediaKind, OwnDevices } from './ownDevices';
+
+const TRIES = 4;
+/** The client itself hopes for ten seconds each time: what takes longer waits for the device. */
+const LONGEST_TRY_MS = 12_000;
+const MICROPHONE_AND_CAMERA = ['microphone', 'camera'] as const;
+
+/** Switches microphone and camera in a room as the person wants them, until the answer is called. */
+export function followWishes(room: Room, devices: OwnDevices): () => void {
+  const follower = new Follower(room, devices);
+  const isMine = (participant: unknown) => participant === room.localParticipant;
+  const removers = [
+    listenToRoom(room, {
+      trackMuted: (device, participant) => isMine(participant) && follower.heedMuted(device),
+      trackUnmuted: ({ source }, participant) => {
+        if (isMine(participant) && isMediaKind(source)) void follower.follow(source);
+      },
+      // A camera that turns round is sent anew, whatever the person has pressed meanwhile.
+      localTrackPublished: ({ source }) => {
+        if (isMediaKind(source)) void follower.follow(source);
+      },
+      reconnecting: () => follower.taken.clear(),
+      localTrackUnpublished: ({ track }) => {
+        // What the person takes out has ended by now.
+        if (track?.mediaStreamTrack.readyState === 'live') follower.taken.add(track);
+      },
+      reconnected: () => follower.compare(),
+    }),
+    devices.onChange((kind, isPress) => void follower.follow(kind, isPress)),
+    onSleep(() => follower.endScreenShare()),
+  ];
+  void follower.open();
+  return () => {
+    follower.isOver = true;
+    for (const remove of removers) remove();
+  };
+}
+
+class Follower {
+  isOver = false;
+  /** To connect anew, the client takes these out of the room, and then sends them again. */
+  readonly taken = new Set<LocalTrack>();
+  private readonly switching = new Set<MediaKind>();
+  /** How often each device was to be looked at: a change meanwhile needs another look. */
+  private readonly looks = { microphone: 0, camera: 0 };
+
+  constructor(
+    private readonly room: Room,
+    private readonly devices: OwnDevices,
+  ) {}
+
+  /** One after the other, as a browser asks for them. */
+  async open(): Promise<void> {
+    for (const kind of MICROPHONE_AND_CAMERA) await this.follow(kind);
+    const { trackPublications } = this.room.localParticipant;
+    const sent = [...trackPublications.values()].map(
+      ({ source, isMuted }) => `${source}${isMuted ? ' (SILENCIADO)' : ''}`,
+    );
+    logger.livekit.log(`🎤 [Room] Se publica: ${sent.join(', ') || 'NADA'}`);
+  }
+
+  /** Resolves once the device is as the person wants it, or they know that it isn't. */
+  async follow(kind: MediaKind, isPress = false): Promise<void> {
+    this.looks[kind] += 1;
+    if (this.switching.has(kind)) return;
+    this.switching.add(kind);
+    const failure = await this.settle(kind);
+    this.switching.delete(kind);
+    // It may have opened during the goodbye.
+    if (this.isOver) return stopOwnTracks(this.room);
+    if (!failure) return;
+    if (!this.devices.getWishes()[kind]) return this.takeOut(kind);
+    // While the line is broken nothing is known of the device. The next connection tries again.
+    if (failure === CONNECTION_BROKE && this.room.state !== 'connected') return;
+    this.devices.fail(kind, failure, isPress);
+  }
+
+  /** The client replaces a device that ends. Where there is no other one, it mutes the person. */
+  heedMuted({ source, track }: TrackPublication): void {
+    if (!isMediaKind(source) || this.switching.has(source)) return;
+    const isMutedByRoom = source === 'microphone' && track?.mediaStreamTrack.readyState === 'live';
+    if (isMutedByRoom) this.devices.turnOff(source);
+    else this.devices.fail(source, 'ended');
+  }
+
+  /** Of what it was just sending again when the line broke once more, the client knows nothing. */
+  compare(): void {
+    const { trackPublications } = this.room.localParticipant;
+    const sent = new Set([...trackPublications.values()].map(({ track }) => track));
+    const forgotten = [...this.taken].filter((track) => !sent.has(track));
+    this.taken.clear();
+    for (const track of forgotten) track.stop();
+    if (forgotten.some(({ source }) => source === 'screen_share')) {
+      showErrorNotice(i18next.t('call.screenShare.failed'));
+    }
+    for (const kind of MICROPHONE_AND_CAMERA) void this.follow(kind);
+  }
+
+  endScreenShare(): void {
+    const { localParticipant } = this.room;
+    const published = [...localParticipant.trackPublications.values()].map(({ track }) => track);
+    const screens = [...published, ...this.taken].filter(
+      (track) => track?.source === 'screen_share' || track?.source === 'screen_share_audio',
+    );
+    if (screens.length === 0) return;
+    // The client may be about to send it again.
+    for (const screen of screens) screen?.stop();
+    localParticipant.setScreenShareEnabled(false).catch((error) => {
+      logger.livekit.warn('[Room] La pantalla compartida no se pudo retirar:', error);
+    });
+  }
+
+  /** A device that doesn't let itself be muted. */
+  private takeOut(kind: MediaKind): void {
+    const { localParticipant } = this.room;
+    for (const { source, track } of [...localParticipant.trackPublications.values()]) {
+      if (source === kind && track) void localParticipant.unpublishTrack(track).catch(() => {});
+    }
+  }
+
+  /** Answers the name of what went wrong. */
+  private async settle(kind: MediaKind): Promise<string | undefined> {
+    const { localParticipant } = this.room;
+    let triesLeft = TRIES;
+    while (!this.isOver) {
+      const look = this.looks[kind];
+      const isWanted = this.devices.getWishes()[kind];
+      const isOn =
+        kind === 'microphone'
+          ? localParticipant.isMicrophoneEnabled
+          : localParticipant.isCameraEnabled;
+      // "Off" is told in any case: while the client connects anew it shows both as off, and still sends
+      // them again. It heeds this afterwards.
+      const failure = isWanted && isOn ? undefined : await this.switch(kind, isWanted);
+      if (look !== this.looks[kind]) continue;
+      triesLeft -= 1;
+      if (failure !== CONNECTION_BROKE || triesLeft === 0) return failure;
+    }
+    return undefined;
+  }
+
+  private async switch(kind: MediaKind, on: boolean): Promise<string | undefined> {
+    const { localParticipant } = this.room;
+    const switched =
+      kind === 'microphone'
+        ? localParticipant.setMicrophoneEnabled(on)
+        : localParticipant.setCameraEnabled(on);
+    try {
+      await withinTime(switched, LONGEST_TRY_MS);
+      return undefined;
+    } catch (error) {
+      logger.livekit.warn(`🎤 [Room] the ${kind} could not be turned ${on ? 'on' : 'off'}`, error);
+      const failure = errorName(error);
+      // It may still open, when the person answers the browser's question at last.
+      if (failure === 'TimeoutError') {
+        switched.then(
+          () => this.follow(kind),
+          () => {},
+        );
+      }
+      return failure;
+    }
+  }
+}
+
+function isMediaKind(source: string): source is MediaKind {
+  return source === 'microphone' || source === 'camera';
+}
