@@ -48,6 +48,8 @@ export type CallAnswer<Data = undefined> =
 
 /** Nobody still expects a call that comes about minutes after the press on its button. */
 export const WHILE_EXPECTED = { timeout: 8000, retry: { maxRetries: 2 } };
+/** Sent again, it would ring twice. */
+const ONCE_WHILE_EXPECTED = { timeout: 15_000, retry: false };
 
 /** Audio calls, and what calls of all kinds have in common. Nothing here rejects. */
 export class CallService {
@@ -69,7 +71,7 @@ export class CallService {
       caller_voice_gender: call.voiceGender ?? 'male',
       voice_fingerprint_id: call.voiceFingerprintId,
     };
-    const result = await apiClient.post('/calls/initiate', body, WHILE_EXPECTED);
+    const result = await apiClient.post('/calls/initiate', body, ONCE_WHILE_EXPECTED);
     if (result.success) return { success: true, data: readPlacedCall(result.data) };
     const isRefused = meetingBlockReason(result.data) === 'llamada';
     const error = isRefused ? i18next.t('bloqueos.callNotAllowed') : result.error;

@@ -1,4 +1,4 @@
-import { wait } from '../../core/helpers';
+import { wait, withinTime } from '../../core/helpers';
 import { apiClient, asRecord, asRecords } from '../../core/net';
 import { callService } from './callService';
 
@@ -6,6 +6,7 @@ import { callService } from './callService';
 const LONGEST_RINGING_MS = 90_000;
 const PAUSE_MS = 1500;
 const BRIEFLY = { timeout: 3000, retry: false } as const;
+const LONGEST_WAIT_MS = 5000;
 
 /**
  * Hangs up this person's own call to somebody whose id never arrived: it would ring on for nobody. Asks
@@ -32,4 +33,9 @@ export async function endLostCall(calleeId: string, isLost = () => true): Promis
 function ringsAt(calleeId: string, call: Record<string, unknown>): boolean {
   const isOwn = call.outgoing === true && call.status === 'ringing';
   return isOwn && asRecord(call.with).id === calleeId;
+}
+
+/** For who waits to read that the call has failed. Where the service can't be asked, the look goes on. */
+export async function endLostCallBriefly(calleeId: string, isLost: () => boolean): Promise<void> {
+  await withinTime(endLostCall(calleeId, isLost), LONGEST_WAIT_MS).catch(() => {});
 }

@@ -12,7 +12,7 @@ export {
   endVideoCallWhileLeaving,
   leaveGroupCallWhileLeaving,
 } from './endCallWhileLeaving';
-export { endLostCall } from './endLostCall';
+export { endLostCall, endLostCallBriefly } from './endLostCall';
 export {
   type GroupCallToJoin,
   groupCallService,

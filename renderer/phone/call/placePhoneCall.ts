@@ -43,7 +43,7 @@ export async function placePhoneCall(
 ): Promise<Answer> {
   const answer = await api.startPhoneCall(request, repeatUntil);
   const isInTheWay = !answer.ok && answer.error === 'call_in_progress';
-  if (isInTheWay && (await endLostCall(api, keys, request, repeatUntil))) {
+  if (isInTheWay && (await hangUpInTheWay(api, keys, request, repeatUntil))) {
     return placePhoneCall(api, keys, request, repeatUntil);
   }
   if (isKnown(answer)) keys.forget(request.idempotencyKey);
@@ -51,7 +51,7 @@ export async function placePhoneCall(
 }
 
 /** Only its own order tells in which room it is. As long as it runs, the service dials nothing new for it. */
-async function endLostCall(
+async function hangUpInTheWay(
   api: PhoneNumbersApi,
   keys: IdempotencyKeyHolder,
   { idempotencyKey }: PhoneCallRequest,

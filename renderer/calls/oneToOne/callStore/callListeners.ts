@@ -35,6 +35,10 @@ export function createCallListeners(
   const isOurs = (event: { call_session_id?: string }) =>
     isSameSession(event.call_session_id, get().callSessionId);
 
+  /** Whose id hasn't come yet: this person has only one call, and the event lets them into its room. */
+  const isOfPlacedCall = ({ callee_id, caller_token }: CallEvents['call_answered']) =>
+    get().callState === 'initiating' && callee_id === get().calleeId && Boolean(caller_token);
+
   const end = () => {
     set({ callState: 'ended' });
     get().programarReinicio(RESET_AFTER_END_MS);
@@ -93,9 +97,10 @@ export function createCallListeners(
       return;
     }
     // A late answer brings no call back that was given up.
-    if (now.callState !== 'ringing' && now.callState !== 'connected') return;
+    if (!['initiating', 'ringing', 'connected'].includes(now.callState)) return;
     set({
       callState: 'connected',
+      callSessionId: now.callSessionId ?? event.call_session_id ?? null,
       calleeId: event.callee_id ?? now.calleeId,
       calleeUsername: event.callee_username ?? now.calleeUsername,
       calleeLanguage: event.callee_language?.trim() || now.calleeLanguage,
@@ -134,7 +139,9 @@ export function createCallListeners(
     };
 
   const callInProgress: Listeners = {
-    call_answered: ours(takeAnswer),
+    call_answered(event) {
+      if (isOurs(event) || isOfPlacedCall(event)) takeAnswer(event);
+    },
     call_rejected: ours(end),
     call_error({ message }) {
       logger.call.error('[callStore] El servidor no puede con la llamada:', message);

@@ -45,6 +45,7 @@ beforeEach(() => {
   service = fakeService();
   service.replies['POST /calls/initiate'] = { body: PLACED };
   service.replies['POST /calls/end'] = {};
+  service.replies['GET /calls/history'] = { body: { calls: [] } };
   service.replies['POST /calls/reject'] = {};
   stop = call().setupSocketListeners();
 });
@@ -103,6 +104,28 @@ describe('a call that this person makes', () => {
     await vi.advanceTimersByTimeAsync(30_000);
     expect([await isPlaced, notice()]).toEqual([false, text('call.errors.couldNotStart')]);
   });
+
+  it.each(['lost', 'late'])(
+    'is there once it is answered, though its own answer is %s',
+    async (way) => {
+      const answer = { call_session_id: 's1', callee_id: 'ben', caller_token: 'key' };
+      service.replies['POST /calls/initiate'] = async () => {
+        hear('call_answered', { ...answer, callee_id: 'eva' });
+        expect(call().callState).toBe('initiating');
+        hear('call_answered', answer);
+        await vi.advanceTimersByTimeAsync(1000);
+        return way === 'late' ? { body: PLACED } : 'no answer';
+      };
+      expect(await call().initiateCall(TO_BEN)).toBe(true);
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect(call()).toMatchObject({
+        callState: 'connected',
+        callSessionId: 's1',
+        liveKitToken: 'key',
+      });
+      expect(service.count('POST /calls/end')).toBe(0);
+    },
+  );
 
   it('has failed when the service says so with a good status', async () => {
     service.replies['POST /calls/initiate'] = { body: { ...PLACED, success: false } };

@@ -9,7 +9,7 @@ import { createPlacing, isInCall } from './placing';
 /** The call with one other person. Each window has its own, and follows the call by itself. */
 export const callStore = create<CallState>()((set, get, { subscribe }) => ({
   ...NO_CALL,
-  ...createPlacing(set, get),
+  ...createPlacing(set, get, subscribe),
   ...createAnswering(set, get),
   ...createEnding(set, get),
   ...createCallListeners(set, get, subscribe),

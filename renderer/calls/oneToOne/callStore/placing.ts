@@ -1,9 +1,11 @@
 import i18next from 'i18next';
+import type { StoreApi } from 'zustand';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import {
   type CallToPlace,
   callService,
+  endLostCallBriefly,
   otherCallText,
   replaceOldCall,
   STILL_IN_A_CALL,
@@ -13,6 +15,8 @@ import { isCallWindowFree } from '../../underWay/callWindowPlace';
 import {
   type CallActions,
   type CallData,
+  type CallPhase,
+  type CallState,
   type GetState,
   NO_CALL,
   type SetState,
@@ -20,7 +24,11 @@ import {
 import { languageOverrides, resolveTranslationFlag } from './rules';
 
 /** Calls that this person makes. */
-export function createPlacing(set: SetState, get: GetState): Pick<CallActions, 'initiateCall'> {
+export function createPlacing(
+  set: SetState,
+  get: GetState,
+  subscribe: StoreApi<CallState>['subscribe'],
+): Pick<CallActions, 'initiateCall'> {
   return {
     async initiateCall(request) {
       const { sourceLanguage, targetLanguage, calleeId, calleeUsername } = request;
@@ -46,16 +54,27 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
         translationEnabled: request.translationEnabled,
         callStartTime,
       });
-      /** Another call may ring meanwhile, or the person sign out. */
-      const isWanted = () =>
-        get().callState === 'initiating' && get().callStartTime === callStartTime;
+      const isNow = (callState: CallPhase) =>
+        get().callState === callState && get().callStartTime === callStartTime;
+      /** The person may give it up meanwhile, or sign out. */
+      const isWanted = () => isNow('initiating');
+      /** The other side may be quicker than the service's answer, which may also be lost. */
+      const isAnswered = () => isNow('connected');
+      const answered = new Promise<null>((resolve) => {
+        const stop = subscribe(() => {
+          if (isWanted()) return;
+          stop();
+          if (isAnswered()) resolve(null);
+        });
+      });
       try {
         // Or a video call there, of which only its window knows, would be ended for this one.
         if (!(await isCallWindowFree())) throw new Error(STILL_IN_A_CALL);
         if (!isWanted()) return false;
         const chosen = { caller: sourceLanguage, callee: targetLanguage };
         const overrides = languageOverrides(request.idiomasComoVenian, chosen);
-        const call = await place({ ...request, ...overrides }, isWanted);
+        const call = await Promise.race([place({ ...request, ...overrides }, isWanted), answered]);
+        if (!call || isAnswered()) return true;
         if (!isWanted()) {
           logger.call.warn('[callStore] La llamada empezó cuando ya no se quería: se cuelga');
           const callSessionId = call.callSessionId ?? '';
@@ -86,8 +105,11 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
         return true;
       } catch (error) {
         logger.call.error('[callStore] No se pudo llamar:', error);
-        if (!isWanted()) return false;
         const otherCall = otherCallText(error);
+        // It may ring all the same, where only the answer was lost.
+        if (!otherCall) await endLostCallBriefly(calleeId, () => isWanted() || !isInNewCall(get()));
+        if (isAnswered()) return true;
+        if (!isWanted()) return false;
         // There is nothing wrong with the call itself.
         set(otherCall ? NO_CALL : { callState: 'error' });
         showErrorNotice(otherCall ?? i18next.t('call.errors.couldNotStart'));
@@ -95,6 +117,10 @@ export function createPlacing(set: SetState, get: GetState): Pick<CallActions, '
       }
     },
   };
+}
+
+function isInNewCall(call: CallData): boolean {
+  return call.callState === 'initiating' || isCallUnderWay();
 }
 
 /** A call that only rings here is none yet. */

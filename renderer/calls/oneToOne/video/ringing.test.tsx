@@ -50,6 +50,7 @@ beforeEach(() => {
   markTokenRestored();
   signInAs('ana');
   service = fakeService();
+  service.replies['GET /calls/history'] = { body: { calls: [] } };
   for (const path of ['end', 'reject']) service.replies[`POST /calls/${path}`] = {};
 });
 
@@ -147,6 +148,20 @@ it('goes into the call when it is answered, also before this window could hear i
   expect(page.container.textContent).toContain('"token":"key"');
   await page.unmount();
   expect(sent('/calls/end')).toEqual([]);
+});
+
+it.each(['lost', 'late'])('goes into an answered call whose own answer is %s', async (way) => {
+  service.replies['POST /calls/initiate'] = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    return way === 'late' ? { body: PLACED } : 'no answer';
+  };
+  const page = await placeCall();
+  const entry = { caller_token: 'key', livekit_url: 'wss://r', room_name: 'r' };
+  await say('call_answered', { call_session_id: 's1', callee_id: 'ben', ...entry });
+  await pass(10_000);
+  expect(page.container.textContent).toContain('"token":"key"');
+  await page.unmount();
+  expect([sent('/calls/end'), noticeStore.getState().aviso]).toEqual([[], null]);
 });
 
 it.each(['call_rejected', 'video_call_ended'] as const)('closes after %s', async (event) => {

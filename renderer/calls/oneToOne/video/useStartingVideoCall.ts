@@ -10,6 +10,7 @@ import {
   type CallStatus,
   callService,
   endActiveCallWhileLeaving,
+  endLostCallBriefly,
   endVideoCallWhileLeaving,
   otherCallText,
   type PlacedVideoCall,
@@ -17,6 +18,7 @@ import {
   videoCallService,
   waitBrieflyFor,
 } from '../../api';
+import { isCallUnderWay } from '../../underWay/callsUnderWay';
 import { showLanguageNotice } from '../callLanguages';
 import { outlives, resolveTranslationFlag } from '../callStore';
 import { CLOSE_AFTER_END_MS } from '../closeOrNavigate';
@@ -69,7 +71,18 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     isOpen.current = false;
     return true;
   };
+  /** Somebody may answer before the service has told this window of its own call, or where that was lost. */
+  const learnCall = (event: CallStatus) => {
+    const { call_session_id, callee_id, caller_token } = event;
+    if (placedCall.current || !call_session_id || !caller_token) return;
+    if (callee_id !== wanted.userId) return;
+    const { room_name = '', livekit_url = '', translation_enabled } = event;
+    const entry = { room_name, livekit_url, token: caller_token, translation_enabled };
+    placedCall.current = { success: true, call_session_id, ...entry };
+    if (!isFollowed.current) void end(placedCall.current);
+  };
   const enter = useEffectEvent((event: CallStatus) => {
+    learnCall(event);
     const call = placedCall.current;
     if (!call || !settles(event)) return;
     const { translationEnabled } = resolveTranslationFlag(
@@ -137,6 +150,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
         calleeLanguage: wanted.targetLanguage,
         voiceGender: wanted.callerVoiceGender,
       });
+      if (placedCall.current) return;
       placedCall.current = call;
       if (!isFollowed.current) {
         logger.video.warn(
@@ -151,6 +165,10 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       });
       await catchUp();
     } catch (error) {
+      // It may ring all the same, where only the answer was lost.
+      const isLost = () => !placedCall.current && !isCallUnderWay();
+      if (!otherCallText(error)) await endLostCallBriefly(wanted.userId, isLost);
+      if (placedCall.current) return;
       isOpen.current = false;
       if (!isFollowed.current) return;
       isFollowed.current = false;
