@@ -75,8 +75,7 @@ export function CountryPicker({ country, onChange, disabled, only }: CountryPick
         aria-haspopup="listbox"
         aria-expanded={isOpen}
         disabled={disabled}
-        // The second press of a double click would close what the first has opened.
-        onClick={({ detail }) => detail < 2 && toggle()}
+        onClick={toggle}
       >
         <span aria-hidden>{flagEmoji(country)}</span>
         <span dir="ltr">+{callingCodeOf(country)}</span>

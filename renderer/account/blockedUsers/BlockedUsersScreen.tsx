@@ -1,16 +1,7 @@
 import { Ban } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { SettingsPage } from '../../core/SettingsPage';
-import {
-  Avatar,
-  Button,
-  Card,
-  EmptyState,
-  FailedState,
-  Spinner,
-  showAlert,
-  skipRestOfDoubleClick,
-} from '../../core/ui';
+import { Avatar, Button, Card, EmptyState, FailedState, Spinner, showAlert } from '../../core/ui';
 import type { BlockedUser } from '../../people';
 import { visibleUsername } from '../../people';
 import { hasMoreBlocked, isBlockedListEmpty } from './blockedList';
@@ -32,8 +23,6 @@ export function BlockedUsersScreen() {
               key={user.userId}
               user={user}
               onUnblock={async () => {
-                // The next person comes to lie under the pointer.
-                skipRestOfDoubleClick();
                 if (!(await unblock(user.userId))) showAlert(t('bloqueos.failed'));
               }}
             />

@@ -11,7 +11,6 @@ import {
   FailedState,
   Spinner,
   showAlert,
-  skipRestOfDoubleClick,
 } from '../../core/ui';
 import { SessionRow } from './SessionRow';
 import { sessionsApi } from './sessionsApi';
@@ -42,8 +41,6 @@ export function SessionsScreen() {
 
   async function closeOne(id: string) {
     if (closing) return;
-    // The next device comes to lie under the pointer.
-    skipRestOfDoubleClick();
     leaveOut(id);
     if (!(await close(id, () => sessionsApi.cerrarLa(id)))) load();
   }

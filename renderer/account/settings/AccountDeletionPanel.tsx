@@ -4,14 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
 import { AuthStore, GoogleSignIn } from '../../core/session';
 import { cachedDateTimeFormat } from '../../core/times';
-import {
-  Button,
-  Card,
-  Input,
-  SettingRow,
-  skipRestOfDoubleClick,
-  useFocusReturn,
-} from '../../core/ui';
+import { Button, Card, Input, SettingRow, useFocusReturn } from '../../core/ui';
 import {
   cancelAccountDeletion,
   type DeletionAnswer,
@@ -160,8 +153,6 @@ export function AccountDeletionPanel() {
 function Body({ children }: { children: ReactNode }) {
   const body = useRef<HTMLDivElement>(null);
   useFocusReturn(body);
-  // Each phase brings other buttons to the same place.
-  useEffect(skipRestOfDoubleClick, []);
   return (
     <div ref={body} className="account-deletion">
       {children}

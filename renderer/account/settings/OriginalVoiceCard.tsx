@@ -30,7 +30,7 @@ export function OriginalVoiceCard({ heading, hasScale }: OriginalVoiceCardProps)
           icon={<span className="original-voice-no-icon" />}
           label={t('settings.originalVoice.volume')}
         >
-          <span className="original-voice-steps">
+          <span className="original-voice-steps" data-steps>
             <Step label={t('common.volumeDown')} onClick={quieter}>
               <Minus size={16} />
             </Step>

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
+import { Outlet } from 'react-router';
 import { useMessagesStore } from '../../conversations';
 import { ConnectionBanner } from './ConnectionBanner';
-import { ShownScreen } from './ShownScreen';
 import { Sidebar } from './Sidebar';
 import './AppFrame.css';
 
@@ -16,7 +16,7 @@ export function AppFrame() {
       <ConnectionBanner />
       <Sidebar />
       <main className="app-frame-sheet">
-        <ShownScreen />
+        <Outlet />
       </main>
     </div>
   );

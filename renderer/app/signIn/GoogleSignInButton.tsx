@@ -31,8 +31,7 @@ export function GoogleSignInButton({ puedeEntrar, disabled, ...attempt }: Google
       variant="outline"
       isLoading={isBusy && disabled}
       disabled={disabled && !isBusy}
-      // Only the first press of a double click, which may have been meant for the page before.
-      onClick={({ detail }) => detail < 2 && enter()}
+      onClick={enter}
     >
       {isBusy ? <Spinner size={18} label="" /> : <GoogleMark />}
       {t('google.button')}

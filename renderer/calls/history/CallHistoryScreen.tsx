@@ -48,7 +48,7 @@ export function CallHistoryScreen() {
           <NoCalls isFiltered={history.filter !== 'all'} />
         )}
       </div>
-      <footer className="call-history-pages">
+      <footer className="call-history-pages" data-steps>
         <Button
           variant="outline"
           size="sm"

@@ -119,7 +119,12 @@ function MuteButton({
   );
   return (
     <div className="in-person-mute">
-      <IconButton label={label} variant={isMuted ? 'danger' : 'success'} onClick={toggle}>
+      <IconButton
+        label={label}
+        variant={isMuted ? 'danger' : 'success'}
+        data-device={isMuted ? 'off' : 'on'}
+        onClick={toggle}
+      >
         {isMuted ? <MicOff size={28} /> : <Mic size={28} />}
       </IconButton>
       <span aria-hidden>{label}</span>

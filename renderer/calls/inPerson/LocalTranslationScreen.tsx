@@ -2,7 +2,7 @@ import { ArrowLeftRight, Play, RefreshCw, Square } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useOfferedLanguages } from '../../core/configuration';
-import { Button, classNames, IconButton, skipRestOfDoubleClick } from '../../core/ui';
+import { Button, classNames, IconButton } from '../../core/ui';
 import { type AudioDevices, useAudioDevices } from '../../rooms';
 import { LocalTranslationPanel } from './LocalTranslationPanel';
 import {
@@ -34,14 +34,8 @@ export function LocalTranslationScreen() {
   const obstacleId = useId();
   const levels = [useLevel(devices, one), useLevel(devices, two)];
 
-  // The button to stop lies where that to start was, and the other way round.
   const start = () => {
-    skipRestOfDoubleClick();
     if (isConfigured(one) && isConfigured(two)) session.start([one, two]);
-  };
-  const stop = () => {
-    skipRestOfDoubleClick();
-    session.stop();
   };
   const panelOf = (index: 0 | 1) => {
     const set = (config: LocalPersonConfig) =>
@@ -88,7 +82,7 @@ export function LocalTranslationScreen() {
         {panelOf(1)}
       </div>
       {session.isActive ? (
-        <Button variant="danger" size="lg" onClick={stop}>
+        <Button variant="danger" size="lg" onClick={() => session.stop()}>
           <Square size={16} aria-hidden />
           {t('localTranslation.stop')}
         </Button>

@@ -1,6 +1,6 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
-import { AnswerButton, useFirstPress } from '../../core/ui';
+import { AnswerButton } from '../../core/ui';
 import './RingingDialog.css';
 
 export interface RingingDialogProps {
@@ -26,7 +26,6 @@ export interface RingingDialogProps {
 /** Over everything else for as long as it rings. */
 export function RingingDialog(props: RingingDialogProps) {
   const card = useRef<HTMLDialogElement>(null);
-  const firstPress = useFirstPress();
   const id = useId();
   useLayoutEffect(() => {
     const element = card.current;
@@ -38,7 +37,6 @@ export function RingingDialog(props: RingingDialogProps) {
 
   return (
     <dialog
-      {...firstPress}
       ref={card}
       className="ringing-dialog stage"
       tabIndex={-1}

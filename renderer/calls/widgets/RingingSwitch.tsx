@@ -21,6 +21,7 @@ export function RingingSwitch({ device, isOn, disabled, onToggle }: RingingSwitc
   return (
     <AnswerButton
       isSmall
+      data-device={isOn ? 'on' : 'off'}
       label={label}
       className={isOn ? 'ringing-switch-on' : 'ringing-switch-off'}
       disabled={disabled}

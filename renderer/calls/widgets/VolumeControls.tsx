@@ -65,7 +65,7 @@ function VolumeStepper(props: VolumeStepperProps) {
   // What was stored may lie between two steps.
   const change = (by: number) => props.onChange(Math.round((percent + by) / STEP) * STEP);
   return (
-    <div className={`volume-stepper volume-stepper-${side}`}>
+    <div className={`volume-stepper volume-stepper-${side}`} data-steps>
       <Icon size={20} />
       <span className="volume-stepper-name">{name}</span>
       <IconButton

@@ -28,6 +28,12 @@ async function openPicker() {
   await clickTwice();
 }
 
+async function reopen() {
+  for (let press = 0; press < 2; press++) {
+    await act(async () => button('Emoticonos')?.click());
+  }
+}
+
 /** Whoever double-clicks wants it open, too. */
 async function clickTwice() {
   for (const detail of [1, 2]) {
@@ -60,11 +66,15 @@ it('hands over emojis, leaves the focus in the field and remembers the newest', 
   await press('🍕');
   await press('👻');
   expect(chosen).toEqual(['😀', '🍕', '👻']);
+  // What the next quick press is for stays in its place.
+  expect(recent()).toBe('👻🤡');
+  await reopen();
   expect(recent()).toBe('👻🍕😀🤡');
 
   await press('Caras');
   const faces = [...page.container.querySelectorAll('.emoji-grid:last-child button')].slice(20, 36);
   for (const { textContent } of faces) await press(textContent ?? '');
+  await reopen();
   expect(recent()).toBe(
     faces
       .map(({ textContent }) => textContent)

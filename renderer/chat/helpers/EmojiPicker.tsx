@@ -16,7 +16,8 @@ export function EmojiPicker({ alElegir, disabled = false }: EmojiPickerProps) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);
   const [category, setCategory] = useState<(typeof EMOJI_CATEGORIES)[number]>(EMOJI_CATEGORIES[0]);
-  const [recent, setRecent] = useState(readRecentEmojis);
+  /** As they were when it was opened: what the next quick press is for must stay in its place. */
+  const [recent, setRecent] = useState<string[]>([]);
   const picker = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);
   const isShown = isOpen && !disabled;
@@ -42,7 +43,7 @@ export function EmojiPicker({ alElegir, disabled = false }: EmojiPickerProps) {
 
   const choose = (emoji: string) => {
     alElegir(emoji);
-    setRecent(addRecentEmoji(recent, emoji));
+    addRecentEmoji(emoji);
   };
 
   return (
@@ -53,8 +54,10 @@ export function EmojiPicker({ alElegir, disabled = false }: EmojiPickerProps) {
         aria-expanded={isShown}
         disabled={disabled}
         onMouseDown={keepFocus}
-        // The second press of a double click would close what the first has opened.
-        onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
+        onClick={() => {
+          setRecent(readRecentEmojis());
+          setOpen(!isOpen);
+        }}
       >
         <Smile size={18} />
       </IconButton>
@@ -65,6 +68,7 @@ export function EmojiPicker({ alElegir, disabled = false }: EmojiPickerProps) {
           role="dialog"
           aria-label={t('emoji.open')}
           className="emoji-panel"
+          data-steps
         >
           {recent.length > 0 && (
             <>

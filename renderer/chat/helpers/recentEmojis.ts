@@ -14,14 +14,14 @@ export function readRecentEmojis(): string[] {
   }
 }
 
-export function addRecentEmoji(recent: string[], emoji: string): string[] {
-  const list = [emoji, ...recent.filter((other) => other !== emoji)].slice(0, MAX_RECENT_EMOJIS);
+export function addRecentEmoji(emoji: string): void {
+  const others = readRecentEmojis().filter((other) => other !== emoji);
+  const list = [emoji, ...others].slice(0, MAX_RECENT_EMOJIS);
   try {
     localStorage.setItem(KEY, JSON.stringify(list));
   } catch (error) {
     logger.messaging.warn('[Emojis] No se pudieron guardar los recientes:', error);
   }
-  return list;
 }
 
 /** They go with the person who chose them. */

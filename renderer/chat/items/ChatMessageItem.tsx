@@ -1,7 +1,7 @@
 import { Forward } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { breakable, skipRestOfDoubleClick } from '../../core/ui';
+import { breakable } from '../../core/ui';
 import type { ChatAdapter, ChatItem, ChatItemActions, ChatSelection } from '../types';
 import { InlineEditBox } from './InlineEditBox';
 import { MessageBubble } from './MessageBubble';
@@ -103,8 +103,6 @@ function selectable(item: ChatItem, selection: ChatSelection, label: string) {
       />
     ),
     onClick: () => {
-      // A double click chooses it, too.
-      skipRestOfDoubleClick();
       if (!isDisabled) selection.onToggle(item);
     },
   };

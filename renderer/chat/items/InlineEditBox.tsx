@@ -25,6 +25,7 @@ export function InlineEditBox({ text, onChange, onSave, onCancel }: InlineEditBo
         className="inline-edit-field"
         dir="auto"
         rows={2}
+        enterKeyHint="done"
         aria-label={t('call.chat.edit')}
         value={text}
         onChange={(event) => onChange(event.target.value)}

@@ -183,6 +183,7 @@ export function MessageComposer(props: MessageComposerProps) {
               dir="auto"
               rows={1}
               maxLength={MAX_LENGTH}
+              enterKeyHint="send"
               placeholder={props.placeholder ?? t('chat.messagePlaceholder')}
               aria-label={props.placeholder ?? t('chat.messagePlaceholder')}
               value={text}

@@ -125,8 +125,7 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
           label={t('voiceRecorder.record')}
           disabled={disabled}
           isLoading={phase === 'starting'}
-          // The second press of a double click on what stood here before, such as "Send".
-          onClick={({ detail }) => detail < 2 && start()}
+          onClick={start}
         >
           <Mic size={18} />
         </IconButton>

@@ -1,5 +1,8 @@
 import { act, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { heedPresses } from '../ui';
+
+heedPresses();
 
 /** Draws an element into a page of its own, until `unmount`. */
 export async function render(element: ReactNode) {

@@ -8,7 +8,6 @@ import {
   useRef,
 } from 'react';
 import { classNames } from './classNames';
-import { useFirstPress } from './useFirstPress';
 import './Dialog.css';
 
 export interface DialogProps {
@@ -43,7 +42,6 @@ export function Dialog(props: DialogProps) {
   const { title, children, actions, onClose, isUnsafe = false, sign, className } = props;
   const dialog = useRef<HTMLDialogElement>(null);
   const isPressedInside = useRef(false);
-  const firstPress = useFirstPress();
   const id = useId();
   const Sign = sign && SIGNS[sign];
 
@@ -74,7 +72,6 @@ export function Dialog(props: DialogProps) {
 
   return (
     <dialog
-      {...firstPress}
       ref={dialog}
       tabIndex={isUnsafe ? -1 : undefined}
       className={classNames('dialog', className)}

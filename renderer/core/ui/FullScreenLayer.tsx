@@ -1,6 +1,5 @@
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { classNames } from './classNames';
-import { useFirstPress } from './useFirstPress';
 import './FullScreenLayer.css';
 
 export interface FullScreenLayerProps extends Omit<ComponentProps<'dialog'>, 'onClose' | 'ref'> {
@@ -14,7 +13,6 @@ export interface FullScreenLayerProps extends Omit<ComponentProps<'dialog'>, 'on
 export function FullScreenLayer(props: FullScreenLayerProps) {
   const { label, onClose, className, onClick, onKeyDown, ...rest } = props;
   const layer = useRef<HTMLDialogElement>(null);
-  const firstPress = useFirstPress();
 
   useLayoutEffect(() => {
     const element = layer.current;
@@ -36,7 +34,6 @@ export function FullScreenLayer(props: FullScreenLayerProps) {
   return (
     <dialog
       {...rest}
-      {...firstPress}
       ref={layer}
       tabIndex={-1}
       aria-label={label}

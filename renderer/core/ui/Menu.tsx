@@ -2,7 +2,6 @@ import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState }
 import { moveFocus } from './arrowKeys';
 import { classNames } from './classNames';
 import { IconButton, type IconButtonProps } from './IconButton';
-import { useFirstPress } from './useFirstPress';
 import { useFocusReturn } from './useFocusReturn';
 import { useTopLayer } from './useTopLayer';
 import './Menu.css';
@@ -61,7 +60,6 @@ export function MenuPanel(props: MenuPanelProps) {
   const { label, className, children, anchor, align = 'end', onClose } = props;
   const layer = useTopLayer<HTMLDivElement>();
   const menu = useRef<HTMLDivElement>(null);
-  const firstPress = useFirstPress();
 
   useLayoutEffect(() => {
     const element = menu.current;
@@ -86,7 +84,6 @@ export function MenuPanel(props: MenuPanelProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does what a click on the layer does.
     <div
-      {...firstPress}
       ref={layer}
       popover="manual"
       className="menu-layer"

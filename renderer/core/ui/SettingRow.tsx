@@ -1,6 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
-import { skipRestOfDoubleClick } from './useFirstPress';
+import type { ReactNode } from 'react';
 import './SettingRow.css';
 
 export interface SettingRowProps {
@@ -21,10 +20,6 @@ export interface SettingRowProps {
 /** One setting, in a `Card` or in a panel. */
 export function SettingRow(props: SettingRowProps) {
   const { icon, label, description, control, children, onClick, isOpen, disabled } = props;
-  useEffect(() => {
-    // What stands below it moves, and a double click would close it again.
-    if (isOpen !== undefined) skipRestOfDoubleClick();
-  }, [isOpen]);
   const content = (
     <>
       {icon}

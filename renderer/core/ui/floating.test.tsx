@@ -3,17 +3,7 @@ import { act, useState } from 'react';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { render } from '../testing/render';
-import {
-  Button,
-  Dialog,
-  FullScreenLayer,
-  Menu,
-  MenuButton,
-  SettingRow,
-  SidePanel,
-  Switch,
-  switchOnceAtDoubleClick,
-} from '.';
+import { Button, Dialog, FullScreenLayer, Menu, MenuButton, SidePanel } from '.';
 
 beforeAll(() => i18next.use(initReactI18next).init({ resources: {} }));
 
@@ -154,8 +144,6 @@ it.each([
   async (name, layer, button) => {
     const [onClose, onPress] = [vi.fn(), vi.fn()];
     const leave = <Button onClick={onPress}>Salir</Button>;
-    // Also ends the watch of what a test before has closed.
-    document.body.dispatchEvent(new MouseEvent('mousedown', { detail: 1 }));
     page = await render(
       {
         'a dialog': <Dialog title="¿Salir?" actions={leave} onClose={onClose} />,
@@ -179,8 +167,7 @@ it.each([
     expect([onClose, onPress].map((told) => told.mock.calls.length)).toEqual([0, 0]);
 
     await pressWithMouse(button, 1);
-    await pressWithMouse(button, 2);
-    expect(onPress).toHaveBeenCalledTimes(2);
+    expect(onPress).toHaveBeenCalledOnce();
     await pressWithMouse(layer, 1);
     expect(onClose).toHaveBeenCalled();
   },
@@ -201,25 +188,5 @@ it('keeps the second press of a double click that closes a menu from what lay be
   await pressWithMouse('.below', 2);
   expect([onChoose, onPress].map((told) => told.mock.calls.length)).toEqual([1, 0]);
   await pressWithMouse('.below', 1);
-  await pressWithMouse('.below', 2);
-  expect(onPress).toHaveBeenCalledTimes(2);
-});
-
-it('switches once at a double click, and steps at each press', async () => {
-  switchOnceAtDoubleClick();
-  const pressed = vi.fn();
-  page = await render(
-    <>
-      <SettingRow
-        label="Oculto"
-        control={<Switch checked={false} onChange={() => pressed('switch')} />}
-      />
-      <Button aria-pressed={false} className="play" onClick={() => pressed('play')} />
-      <Button className="louder" onClick={() => pressed('louder')} />
-    </>,
-  );
-  for (const selector of ['.setting-row-words', '.switch', '.play', '.louder']) {
-    for (const detail of [1, 2]) await pressWithMouse(selector, detail);
-  }
-  expect(pressed.mock.calls.flat()).toEqual(['switch', 'switch', 'play', 'louder', 'louder']);
+  expect(onPress).toHaveBeenCalledOnce();
 });

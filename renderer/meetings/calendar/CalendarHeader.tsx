@@ -35,10 +35,10 @@ export function CalendarHeader(props: CalendarHeaderProps) {
     setSelectedDate(dayAfter(selectedDate, direction * STEP_DAYS[view]));
   return (
     <header ref={useRoomForTitle()} className="calendar-header">
-      <IconButton label={t('meetings.calendar.previous')} onClick={() => step(-1)}>
+      <IconButton data-steps label={t('meetings.calendar.previous')} onClick={() => step(-1)}>
         <ChevronLeft size={18} />
       </IconButton>
-      <IconButton label={t('meetings.calendar.next')} onClick={() => step(1)}>
+      <IconButton data-steps label={t('meetings.calendar.next')} onClick={() => step(1)}>
         <ChevronRight size={18} />
       </IconButton>
       <Button variant="ghost" size="sm" onClick={onToday}>
@@ -98,8 +98,7 @@ function RangeButton({ days }: { days: number[] }) {
           title={label}
           aria-haspopup="dialog"
           aria-expanded={isPicking}
-          // The second press of a double click would close what the first has opened.
-          onClick={({ detail }) => detail < 2 && setIsPicking(!isPicking)}
+          onClick={() => setIsPicking(!isPicking)}
         >
           <Calendar size={16} />
           <span>{label}</span>

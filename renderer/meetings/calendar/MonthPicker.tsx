@@ -89,7 +89,7 @@ interface StepperProps {
 
 function Stepper({ label, previous, next, onStep }: StepperProps) {
   return (
-    <div className="month-stepper">
+    <div className="month-stepper" data-steps>
       <IconButton label={previous} onClick={() => onStep(-1)}>
         <ChevronLeft size={16} />
       </IconButton>

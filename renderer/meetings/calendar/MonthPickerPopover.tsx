@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MeetingRecord } from '../../core/meetings';
-import { useFirstPress, useFocusReturn } from '../../core/ui';
+import { useFocusReturn } from '../../core/ui';
 import { MonthPicker } from './MonthPicker';
 
 interface MonthPickerPopoverProps {
@@ -22,8 +22,6 @@ export function MonthPickerPopover(props: MonthPickerPopoverProps) {
     () => panel.current?.querySelector<HTMLElement>('[aria-pressed=true]')?.focus(),
     [],
   );
-
-  const firstPress = useFirstPress();
   const closeOnEscape = useEffectEvent(({ key }: KeyboardEvent) => key === 'Escape' && onClose());
   const closeAside = useEffectEvent((event: MouseEvent) => {
     const opener = panel.current?.parentElement;
@@ -44,7 +42,6 @@ export function MonthPickerPopover(props: MonthPickerPopoverProps) {
 
   return (
     <div
-      {...firstPress}
       ref={panel}
       role="dialog"
       aria-label={t('meetings.calendar.pickDay')}

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button, IconButton, Input, skipRestOfDoubleClick } from '../../core/ui';
+import { Button, IconButton, Input } from '../../core/ui';
 import { type MeetingForm, withTypedEmail } from './meetingForm';
 import { OptionalLabel } from './OptionalLabel';
 
@@ -46,11 +46,7 @@ export function EmailField({ form, onChange }: EmailFieldProps) {
               <IconButton
                 label={t('common.remove')}
                 aria-description={email}
-                onClick={() => {
-                  // The next address comes to lie under the pointer.
-                  skipRestOfDoubleClick();
-                  onChange({ emails: emails.filter((one) => one !== email) });
-                }}
+                onClick={() => onChange({ emails: emails.filter((one) => one !== email) })}
               >
                 <X size={14} />
               </IconButton>

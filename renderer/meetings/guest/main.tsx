@@ -5,19 +5,14 @@ import { i18nReady } from '../../core/language';
 import { watchServiceClock } from '../../core/net';
 import { markTokenRestored } from '../../core/session';
 import { sweepExpiredEntries } from '../../core/sweepExpiredEntries';
-import {
-  applyStoredTheme,
-  ErrorBoundary,
-  switchOnceAtDoubleClick,
-  ThemeProvider,
-} from '../../core/ui';
+import { applyStoredTheme, ErrorBoundary, heedPresses, ThemeProvider } from '../../core/ui';
 import { GuestApp } from './GuestApp';
 import { captureLaunchUrl } from './launch';
 
 // There is no session: whoever waits for one goes on at once.
 markTokenRestored();
 applyStoredTheme();
-switchOnceAtDoubleClick();
+heedPresses();
 captureLaunchUrl();
 sweepExpiredEntries();
 watchServiceClock();

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isolateText } from '../../core/language';
 import type { LobbyEntry } from '../../core/meetings';
-import { Button, IconButton, skipRestOfDoubleClick } from '../../core/ui';
+import { Button, IconButton } from '../../core/ui';
 import { DeniedPersonRow, LobbyPersonRow } from './LobbyRows';
 import type { LobbyError } from './lobbyWatcher';
 import './LobbyPanel.css';
@@ -42,8 +42,7 @@ export function LobbyPanel(props: LobbyPanelProps) {
   const forget = (identity: string) => setDenied((list) => list.filter((one) => one !== identity));
   const errorKey = lastError && (ERRORS.get(lastError.code) ?? 'meetings.lobby.decideFailed');
   return (
-    // Whoever is decided on leaves the list, and the next row takes the place under the pointer.
-    <section className="lobby-panel" role="status" onClickCapture={skipRestOfDoubleClick}>
+    <section className="lobby-panel" role="status">
       <header>
         <h2>{t('meetings.lobby.title', { count: shown.length })}</h2>
         {shown.length > 1 && (

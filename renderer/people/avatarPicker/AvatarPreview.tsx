@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button, IconButton, useFirstPress } from '../../core/ui';
+import { Button, IconButton } from '../../core/ui';
 import './AvatarPreview.css';
 
 interface AvatarPreviewProps {
@@ -15,7 +15,6 @@ interface AvatarPreviewProps {
 export function AvatarPreview({ onChange, onClose, children }: AvatarPreviewProps) {
   const { t } = useTranslation();
   const layer = useRef<HTMLDialogElement>(null);
-  const firstPress = useFirstPress();
 
   useLayoutEffect(() => {
     const element = layer.current;
@@ -29,7 +28,6 @@ export function AvatarPreview({ onChange, onClose, children }: AvatarPreviewProp
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does what a click beside the picture does.
     <dialog
-      {...firstPress}
       ref={layer}
       className="avatar-preview stage"
       aria-label={t('avatarPicker.changePhoto')}

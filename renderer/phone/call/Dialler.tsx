@@ -85,6 +85,7 @@ export function Dialler(props: DiallerProps) {
           onKeyDown={({ key }) => key === 'Enter' && onSubmit()}
         />
         <IconButton
+          data-steps
           label={t('phoneNumbers.call.delete')}
           disabled={disabled || dialed === ''}
           onClick={() => {
@@ -100,7 +101,7 @@ export function Dialler(props: DiallerProps) {
           {t('phoneNumbers.phoneFormat')}
         </p>
       )}
-      <fieldset className="dialler-keys" aria-label={t('phoneNumbers.call.keypad')}>
+      <fieldset className="dialler-keys" data-steps aria-label={t('phoneNumbers.call.keypad')}>
         {KEYS.map(([key, letters]) => (
           <Button
             key={key}

@@ -2,7 +2,6 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useOfferedLanguages } from '../../core/configuration';
 import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
 import { useProfileLanguage } from '../../core/session';
-import { skipRestOfDoubleClick } from '../../core/ui';
 import { useLatest } from '../../rooms';
 import { usePhoneNumbersApi } from '../api';
 import { phoneLanguageChoices, suggestLanguageForCountry } from './phoneLanguages';
@@ -86,8 +85,6 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
     if (isBusy || !isOpen || isRefused || isSameLanguage) return;
     setIsInvalid(destination === null);
     if (!destination || !fromLanguage || !toLanguage) return;
-    // The button to hang up comes to lie under the pointer.
-    skipRestOfDoubleClick();
     void call({
       to: destination,
       fromLanguage,

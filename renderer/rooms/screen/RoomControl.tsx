@@ -25,6 +25,7 @@ export function RoomControl({ isPressed, isOff, isEnd, className, ...rest }: Roo
         isOff && 'room-control-off',
         className,
       )}
+      data-device={isOff === undefined ? undefined : isOff ? 'off' : 'on'}
       {...rest}
     />
   );

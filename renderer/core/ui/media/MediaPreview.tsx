@@ -80,6 +80,7 @@ export function MediaToggleButton({ on, onClick, label, iconOn, iconOff }: Media
       size="icon"
       className={classNames('media-toggle', on && 'media-toggle-on')}
       aria-pressed={on}
+      data-device={on ? 'on' : 'off'}
       aria-label={label}
       title={label}
       onClick={onClick}

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { Button, EmptyState, FailedState, Spinner, skipRestOfDoubleClick } from '../../../core/ui';
+import { Button, EmptyState, FailedState, Spinner } from '../../../core/ui';
 import { watchAccount } from '../../../store';
 import { ActasJobsStore } from '../actasJobsStore';
 import { type ActasJob, downloadJobResult, FalloDelServidor } from '../jobs';
@@ -66,11 +66,7 @@ export function JobList({ jobs, recordings }: JobListProps) {
             recordingName={recordings.find((recording) => isOrderOf(recording, job))?.nombre}
             isDownloading={downloading === job.id}
             onDownload={() => void download(job.id)}
-            onHide={() => {
-              // The next minutes come to lie under the pointer.
-              skipRestOfDoubleClick();
-              ActasJobsStore.esconder(job.id);
-            }}
+            onHide={() => ActasJobsStore.esconder(job.id)}
           />
         ))}
       </ul>

@@ -3,7 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { Button, Input, skipRestOfDoubleClick } from '../../../core/ui';
+import { Button, Input } from '../../../core/ui';
 import { defaultRecordingName } from '../defaultRecordingName';
 import { MeetingRecorder, NoSePuedeGrabar } from '../recorder';
 import { RecordingUploader } from '../upload';
@@ -16,8 +16,6 @@ export function NewRecording() {
 
   const start = async (event: FormEvent) => {
     event.preventDefault();
-    // One that ends at once, for want of a microphone, would be begun again.
-    skipRestOfDoubleClick();
     setStarting(true);
     try {
       await MeetingRecorder.empezar(name.trim() || defaultRecordingName(Date.now()));

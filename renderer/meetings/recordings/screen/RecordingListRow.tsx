@@ -2,7 +2,7 @@ import { NotebookPen, Play, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RecordingState } from '../../../../bridge';
-import { Button, IconButton, skipRestOfDoubleClick } from '../../../core/ui';
+import { Button, IconButton } from '../../../core/ui';
 import type { MeetingRecording } from '../recordingsDatabase';
 import {
   canDeleteRecording,
@@ -118,11 +118,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
         )}
         <IconButton
           label={t(nota ? 'actas.list.editNote' : 'actas.list.addNote')}
-          onClick={() => {
-            // The row grows, and the next press would take the focus from the field.
-            skipRestOfDoubleClick();
-            setEditing(true);
-          }}
+          onClick={() => setEditing(true)}
         >
           <NotebookPen size={16} />
         </IconButton>

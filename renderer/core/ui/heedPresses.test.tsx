@@ -1,0 +1,188 @@
+import { act, type ReactNode, useState } from 'react';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { render } from '../testing/render';
+import { Button, Checkbox, SettingRow, Switch, TextArea } from '.';
+
+let page: Awaited<ReturnType<typeof render>>;
+afterEach(() => page.unmount());
+
+/** What lies under the pointer, or has the focus, in this moment. */
+const target = () => page.container.querySelector<HTMLElement>('.target') as HTMLElement;
+
+let nowMs = 0;
+
+function tell(event: Event, on = target()): Promise<boolean> {
+  Object.defineProperty(event, 'timeStamp', { value: nowMs });
+  return act(async () => on.dispatchEvent(event));
+}
+
+const ANY_EVENT = { bubbles: true, cancelable: true };
+const SHIFT = { shiftKey: true };
+
+/** As the engine counts it: `detail` is 2 for the second press of a double click, however slow it is. */
+async function clickAfter(waitMs: number, detail: number): Promise<void> {
+  nowMs += waitMs;
+  await tell(new MouseEvent('mousedown', { ...ANY_EVENT, detail }));
+  nowMs += 60;
+  await tell(new MouseEvent('click', { ...ANY_EVENT, detail }));
+}
+
+/** Held for a moment: the engine tells of the key again and again, and presses the button each time. */
+async function holdEnter(): Promise<void> {
+  for (const repeat of [false, true, true, true]) {
+    const isHeeded = await tell(
+      new KeyboardEvent('keydown', { ...ANY_EVENT, key: 'Enter', repeat }),
+    );
+    if (isHeeded) await tell(new MouseEvent('click', ANY_EVENT));
+  }
+}
+
+const PRESSES: Record<string, () => Promise<void>> = {
+  async 'a double click'() {
+    await clickAfter(1000, 1);
+    await clickAfter(80, 2);
+  },
+  async 'a slow double click'() {
+    await clickAfter(1000, 1);
+    await clickAfter(250, 2);
+  },
+  async 'four quick presses'() {
+    for (const detail of [1, 2, 3, 4]) await clickAfter(detail === 1 ? 1000 : 200, detail);
+  },
+  async 'two presses'() {
+    await clickAfter(1000, 1);
+    await clickAfter(1000, 1);
+  },
+  'a key that is held': holdEnter,
+};
+
+type Act = () => void;
+
+/** A switch that shows what it did, as those of microphone and camera do. */
+function Device({ isOn: wasOn, onPress }: { isOn: boolean; onPress: Act }) {
+  const [isOn, setIsOn] = useState(wasOn);
+  const press = () => {
+    onPress();
+    setIsOn(!isOn);
+  };
+  return <Button className="target" data-device={isOn ? 'on' : 'off'} onClick={press} />;
+}
+
+const CONTROLS: Record<string, (onPress: Act) => ReactNode> = {
+  button: (onPress) => (
+    <Button className="target" onClick={onPress}>
+      Enviar
+    </Button>
+  ),
+  link: (onPress) => (
+    // biome-ignore lint/a11y/useValidAnchor: leads nowhere in this test.
+    <a className="target" href="#top" onClick={onPress}>
+      Ana
+    </a>
+  ),
+  row: (onPress) => (
+    // biome-ignore lint/a11y: stands for a message that is chosen by a click.
+    <div onClick={onPress}>
+      <p className="target">Hola</p>
+    </div>
+  ),
+  'box with words': (onPress) => (
+    <Checkbox checked={false} onChange={onPress}>
+      <span className="target">Vale</span>
+    </Checkbox>
+  ),
+  'row of a switch': (onPress) => (
+    <SettingRow
+      label={<span className="target">Oculto</span>}
+      control={<Switch checked={false} onChange={onPress} />}
+    />
+  ),
+  stepper: (onPress) => (
+    <div data-steps>
+      <Button className="target" onClick={onPress} />
+    </div>
+  ),
+  'microphone that is on': (onPress) => <Device isOn onPress={onPress} />,
+  'microphone that is off': (onPress) => <Device isOn={false} onPress={onPress} />,
+};
+
+describe('one press is one act', () => {
+  it.each<[string, number[]]>([
+    //                        double, slow double, four quick, two, held
+    ['button', [1, 1, 1, 2, 1]],
+    ['link', [1, 1, 1, 2, 1]],
+    ['row', [1, 1, 1, 2, 1]],
+    ['box with words', [1, 1, 1, 2, 1]],
+    ['row of a switch', [1, 1, 1, 2, 1]],
+    ['stepper', [2, 2, 4, 2, 1]],
+    // Once off, no quick press turns it on again.
+    ['microphone that is on', [1, 1, 1, 2, 1]],
+    // Turned on by mistake, it can be turned off at once, but not by the same double click.
+    ['microphone that is off', [1, 2, 2, 2, 1]],
+  ])('%s', async (name, expected) => {
+    const counted: number[] = [];
+    for (const press of Object.values(PRESSES)) {
+      const onPress = vi.fn();
+      page = await render(CONTROLS[name]?.(onPress));
+      await press();
+      counted.push(onPress.mock.calls.length);
+      await page.unmount();
+    }
+    expect(counted).toEqual(expected);
+  });
+});
+
+function Opener({ onCall }: { onCall: Act }) {
+  const [isOpen, setIsOpen] = useState(false);
+  // React draws both with the same element.
+  return isOpen ? (
+    <Button className="target" onClick={onCall} data-steps />
+  ) : (
+    <Button className="target" onClick={() => setIsOpen(true)} />
+  );
+}
+
+it('leaves what has come to lie under the pointer, and the field that has the focus now', async () => {
+  const call = vi.fn();
+  page = await render(<Opener onCall={call} />);
+  await clickAfter(1000, 1);
+  nowMs += 300;
+  // The browser would give the focus to what is pressed.
+  expect(await tell(new MouseEvent('mousedown', { ...ANY_EVENT, detail: 2 }))).toBe(false);
+  await tell(new MouseEvent('click', { ...ANY_EVENT, detail: 2 }));
+  expect(call).not.toHaveBeenCalled();
+  await clickAfter(1000, 1);
+  expect(call).toHaveBeenCalledOnce();
+});
+
+it('selects words at a double click', async () => {
+  page = await render(
+    <>
+      <p className="target">Hola, Ana</p>
+      <input defaultValue="Hola, Ana" />
+    </>,
+  );
+  for (const on of [target(), page.container.querySelector('input') as HTMLElement]) {
+    const press = (detail: number) =>
+      tell(new MouseEvent('mousedown', { ...ANY_EVENT, detail }), on);
+    expect([await press(1), await press(2), await press(3)]).toEqual([true, true, true]);
+  }
+});
+
+it.each([
+  ['writes lines in a text', <TextArea key="" />, {}, [true, true]],
+  ['sends a message once', <textarea key="" enterKeyHint="send" />, {}, [true, false]],
+  ['writes lines in a message', <textarea key="" enterKeyHint="send" />, SHIFT, [true, true]],
+  ['sends a form once', <input key="" />, {}, [true, false]],
+  ['writes spaces', <input key="" />, { key: ' ' }, [true, true]],
+  ['closes one thing', <input key="" />, { key: 'Escape' }, [true, false]],
+])('%s with a key that is held', async (_, field, key, heeded) => {
+  page = await render(field);
+  const on = page.container.querySelector<HTMLElement>('input, textarea') as HTMLElement;
+  const hold = (repeat: boolean, where = on) =>
+    tell(new KeyboardEvent('keydown', { ...ANY_EVENT, key: 'Enter', ...key, repeat }), where);
+  expect([await hold(false), await hold(true)]).toEqual(heeded);
+  // The press was for what had the focus then.
+  await hold(false, document.body);
+  expect(await hold(true)).toBe(false);
+});
