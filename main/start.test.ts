@@ -68,6 +68,16 @@ describe('the start', () => {
     expect(shell.windows.all().map((window) => window.isVisible())).toEqual([true]);
   });
 
+  it('has the desktop ask for a locked key ring once there is a page, a hidden one too', async () => {
+    let show = () => {};
+    const beforeLoad = () => new Promise<void>((resolve) => (show = resolve));
+    const shell = await startUntilOpen({ args: ['--hidden'], isKeyStoreLocked: true, beforeLoad });
+    const questions = () => shell.callsOf('keyStore.open').filter(([mayAsk]) => mayAsk);
+    expect(questions()).toEqual([]);
+    show();
+    await vi.waitFor(() => expect(questions()).toHaveLength(1));
+  });
+
   it('shows itself to who presses the icon while it starts hidden', async () => {
     const shell = await start({ args: ['--hidden'] }, ({ app, fire }) => {
       app.whenReady = async () => fire('second-instance', []);

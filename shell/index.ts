@@ -5,7 +5,7 @@ import type { RuntimeSettings } from '../bridge';
 import { createAppControl } from './appControl';
 import { createCapture } from './capture';
 import { addToMenu, createDesktopServices, type DesktopServices } from './desktop';
-import type { AppPaths, DesktopShell, KeyStore } from './desktopShell';
+import type { AppPaths, DesktopShell } from './desktopShell';
 import { createEngine, findEngine } from './engine';
 import { createUpdateClient, type Fetch } from './updates';
 import { createWindowSystem, type WindowSystem } from './x11';
@@ -92,7 +92,8 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     version: settings.version,
     paths,
     args,
-    ready: openKeyStore(services.keyStore),
+    // What the pages store is encrypted, so the key is there before the first of them.
+    ready: services.keyStore.open({ mayAsk: false }),
     async closeWindows() {
       await engine.prepareEnd().catch((error) => console.error('[SHELL]', error));
       await Promise.all(engine.windows.all().map((window) => window.close()));
@@ -167,15 +168,6 @@ async function findDisplay({ headless, isPackaged }: ShellOptions): Promise<Wind
   });
   if (!windowSystem) throw new Error('Tavio finds no display for its windows');
   return windowSystem;
-}
-
-/**
- * What the pages store is encrypted, so the key is there before the first of them. Where the person has
- * to open the keyring for it, a window can say so meanwhile.
- */
-async function openKeyStore(keyStore: KeyStore): Promise<void> {
-  await keyStore.open({ mayAsk: false });
-  if (keyStore.isLocked()) void keyStore.open({ mayAsk: true });
 }
 
 /** This instance holds the user's data to its last moment, and a new one would only call it forward. */

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import { MASTER_KEY_BYTES } from './keyStore';
 import { type BusObject, type MessageBus, typedRecord } from './messageBus';
 
@@ -27,7 +28,7 @@ export async function readMasterKey(
   bus: MessageBus,
   { appName, mayAsk }: { appName: string; mayAsk: boolean },
 ): Promise<Buffer | 'locked' | null> {
-  if (!(await bus.offers(SECRETS))) return null;
+  if (!(await bus.offers(SECRETS)) && !(await startWallet(bus))) return null;
   const [, session] = await bus.call<[unknown, string]>(SERVICE, 'OpenSession', 'sv', 'plain', [
     's',
     '',
@@ -51,6 +52,23 @@ export async function readMasterKey(
   return readSecret(bus, session, found.open);
 }
 
+const WALLETS = ['kwalletd6', 'kwalletd5'];
+const WALLET_START_MS = 1000;
+const NEXT_LOOK_MS = 50;
+
+/** KWallet offers secrets only while it runs, and not every login starts it. */
+async function startWallet(bus: MessageBus): Promise<boolean> {
+  const wallet = WALLETS.map((name) => `org.kde.${name}`).find(bus.canStart);
+  if (!wallet) return false;
+  await bus.call(BUS, 'StartServiceByName', 'su', wallet, 0).catch(() => {}); // it ends where it is switched off
+  const giveUpAtMs = performance.now() + WALLET_START_MS;
+  while (performance.now() < giveUpAtMs) {
+    if (await bus.offers(SECRETS)) return true;
+    await wait(NEXT_LOOK_MS);
+  }
+  return false;
+}
+
 /** Items with the master key; one that lies in a locked keyring can't be read. */
 async function search(bus: MessageBus): Promise<{ open: string[]; locked: string[] }> {
   const [open, locked] = await bus.call<[string[], string[]]>(
@@ -70,7 +88,7 @@ async function isLocked(bus: MessageBus, keyring: string): Promise<boolean> {
 /** KWallet calls its wallets locked even when they are open, and then unlocks them without a question. */
 async function isOpenWallet(bus: MessageBus, keyring: string): Promise<boolean> {
   const wallet = keyring.split('/').at(-1);
-  for (const name of ['kwalletd6', 'kwalletd5']) {
+  for (const name of WALLETS) {
     const service = `org.kde.${name}`;
     // One that doesn't run has no open wallet, and asking would start it.
     if (!(await bus.call<boolean>(BUS, 'NameHasOwner', 's', service))) continue;

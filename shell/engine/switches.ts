@@ -74,6 +74,9 @@ export function windowSwitches({ profile, isRoot }: EngineSettings, address: str
     `--app=${address}`,
     `--user-data-dir=${profile}`,
     '--class=Tavio',
+    // Each window gets its own size afterwards. It would open as high as the screen, and some managers
+    // keep that height.
+    '--window-size=400,300',
     // The shell knows only windows of the X server; on Wayland they run through its own one.
     '--ozone-platform=x11',
     // Without it, a warning about the other switches covers the upper edge of the first window.
