@@ -82,6 +82,8 @@ export interface MeetingsResult<Data = never> {
   error?: string;
   /** The service's own words about a failure. */
   message?: string;
+  /** What was asked may have been done all the same. */
+  unanswered?: true;
 }
 
 /** What the person filled in to schedule a meeting or to change it. */

@@ -1,13 +1,13 @@
 import { logger } from '../log';
-import { type ApiResult, asRecord, nonEmptyText } from '../net';
+import { type ApiResult, asRecord, isVerdict, nonEmptyText } from '../net';
 import type { MeetingsResult } from './meetingsAdapter';
 import type { WireObject } from './toMeetingRecords';
 
 const BAD_RESPONSE = 'MEETING_BAD_RESPONSE';
 const REQUEST_FAILED = 'MEETING_REQUEST_FAILED';
 
-type MeetingsAnswer =
-  { success: true; payload: WireObject } | { success: false; error?: string; message?: string };
+type Refusal = Pick<MeetingsResult, 'error' | 'message' | 'unanswered'>;
+type MeetingsAnswer = { success: true; payload: WireObject } | ({ success: false } & Refusal);
 
 interface AnswerOptions {
   /** The operation is done also when the service answers nothing about it. */
@@ -16,13 +16,17 @@ interface AnswerOptions {
 
 /** The one way to take the service's answers apart. */
 export function readMeetingsAnswer(
-  { success, data, error }: ApiResult,
+  result: ApiResult,
   { permitirVacio = false }: AnswerOptions = {},
 ): MeetingsAnswer {
+  const { success, data, error } = result;
   const body = asRecord(data);
   const code = nonEmptyText(body.error);
   const message = nonEmptyText(body.message);
-  if (!success) return { success: false, error: code ?? error, message };
+  if (!success) {
+    const failure = { success, error: code ?? error, message };
+    return isVerdict(result) ? failure : { ...failure, unanswered: true };
+  }
   if (body.success === false) return { success: false, error: code, message };
   const payload = body.data ?? data;
   if (typeof payload === 'object' && payload !== null) return { success: true, payload };
@@ -52,8 +56,8 @@ export function requireAnswerMember(payload: WireObject, name: string): WireObje
   return member;
 }
 
-function meetingFailure({ error, message }: { error?: string; message?: string }) {
+function meetingFailure({ error, message, unanswered }: Refusal) {
   const code = error || REQUEST_FAILED;
   logger.general.warn(`[MeetingsApi] ${code}${message ? `: ${message}` : ''}`);
-  return { success: false, error: code, message };
+  return { success: false, error: code, message, ...(unanswered && { unanswered }) };
 }

@@ -3,8 +3,14 @@ import { API_URL } from '../constants';
 import { wait } from '../helpers';
 import { logger, urlTemplate } from '../log';
 import { isTrustedHost } from './addresses';
-import { nonEmptyText, trimmedText } from './answerFields';
-import { type ApiResult, hasAnswer, type RequestOptions, type RetryPolicy } from './apiResult';
+import { nonEmptyText } from './answerFields';
+import {
+  type ApiResult,
+  hasAnswer,
+  isVerdict,
+  type RequestOptions,
+  type RetryPolicy,
+} from './apiResult';
 import { getRequestToken, reportRefusal } from './credentials';
 import { asRecord, safeJsonParse } from './json';
 import { languageHeader } from './requestService';
@@ -50,7 +56,7 @@ class ApiClient {
     const { repeatUntil } = options;
     let retries = 0;
     let result = await attempt(call, 0);
-    while (retries < policy.maxRetries && mayPass(result) && !repeatUntil?.aborted) {
+    while (retries < policy.maxRetries && !isVerdict(result) && !repeatUntil?.aborted) {
       const waitMs = retryDelay(retries, policy);
       const count = `${retries + 1}/${policy.maxRetries}`;
       logger.network.warn(`[Retry ${count}] ${name} - esperando ${Math.round(waitMs)}ms`);
@@ -141,19 +147,6 @@ async function send(call: Call): Promise<{ status: number; data: unknown }> {
     logger.network.warn(`Respuesta no-JSON de ${call.name} (${response.status}): ${start}`);
   }
   return { status: response.status, data };
-}
-
-/** Whether the same request may succeed a little later. */
-function mayPass(result: ApiResult): boolean {
-  if (!hasAnswer(result)) return true;
-  const { status, data } = result;
-  return status >= 500 && status < 600 && !isDeliberateRefusal(data);
-}
-
-/** The service is well and says no: asking again changes nothing. */
-function isDeliberateRefusal(body: unknown): boolean {
-  const { success, error } = asRecord(body);
-  return success === false && trimmedText(error) !== undefined;
 }
 
 function errorOf(body: unknown): string | undefined {

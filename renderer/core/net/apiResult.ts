@@ -1,3 +1,6 @@
+import { trimmedText } from './answerFields';
+import { asRecord } from './json';
+
 /** The answer of every request. Requests never throw. */
 export interface ApiResult {
   /** True exactly for a status from 200 to 299. */
@@ -15,6 +18,17 @@ export interface ApiResult {
 /** False when the service could not be reached. */
 export function hasAnswer(result: ApiResult): boolean {
   return 'data' in result;
+}
+
+/**
+ * Whether the service is well and has said yes or no. Otherwise the same request may succeed a little
+ * later, and may have been carried out already.
+ */
+export function isVerdict(result: ApiResult): boolean {
+  if (!hasAnswer(result)) return false;
+  const { success, error } = asRecord(result.data);
+  const isDeliberate = success === false && trimmedText(error) !== undefined;
+  return result.status < 500 || result.status >= 600 || isDeliberate;
 }
 
 export interface RetryPolicy {

@@ -19,7 +19,8 @@ export {
   trimmedText,
 } from './answerFields';
 export { apiClient, defaultRetryPolicy } from './apiClient';
-export { type ApiResult, GOODBYE, hasAnswer, type RetryPolicy } from './apiResult';
+export { type ApiResult, GOODBYE, hasAnswer, isVerdict, type RetryPolicy } from './apiResult';
+export { beginOnce } from './beginOnce';
 export {
   ACCOUNT_DELETED,
   authHeader,

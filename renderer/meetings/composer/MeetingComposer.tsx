@@ -47,9 +47,8 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
   const navigate = useNavigate();
   const proposed: ProposedTimes = useLocation().state ?? {};
   const isSaving = MeetingsStore((state) => state.isSaving);
-  const [form, setForm] = useState<MeetingForm>(() =>
-    meeting ? formOfMeeting(meeting) : newMeetingForm(proposed),
-  );
+  const [opened] = useState(() => (meeting ? formOfMeeting(meeting) : newMeetingForm(proposed)));
+  const [form, setForm] = useState<MeetingForm>(opened);
   const [isTitleMissing, setIsTitleMissing] = useState(false);
   const change = useCallback(
     (changes: Partial<MeetingForm>) => setForm((before) => ({ ...before, ...changes })),
@@ -64,7 +63,7 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
       }),
     [],
   );
-  const save = useSaving({ meetingId: meeting?.id, isScreenShown });
+  const save = useSaving({ meetingId: meeting?.id, opened, isScreenShown });
   useEffect(() => void ContactsStore.getState().loadContacts(), []);
   useSubtitles(meeting?.id, setForm);
   useFurtherProposals(proposed, (changes) => !meeting && change(changes));

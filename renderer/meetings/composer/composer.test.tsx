@@ -134,32 +134,56 @@ describe('a meeting that is changed', () => {
     return service.updateMeeting.mock.lastCall?.[1];
   }
 
-  it('keeps the rights that this computer does not know, and the subtitles as they are', async () => {
+  it('is told only what was changed, so that what happened to it meanwhile stands', async () => {
     const subtitles = { subtitles: false, translating: false, can_change: true };
     service.getSubtitles.mockResolvedValue({ success: true, data: subtitles as never });
     await openEdit();
     expect(screen.find(call.subtitles.title).checked).toBe(false);
-    const { chatControl, translationControl, ...draft } = (await save()) ?? {};
-    expect([chatControl, translationControl]).toEqual([undefined, 'anyone']);
-    expect(draft).not.toHaveProperty('transcriptionEnabled');
-    expect(draft).toMatchObject({
-      startsAt: meeting.startsAt,
-      endsAt: meeting.endsAt,
-      participantUserIds: [],
-      participantEmails: [],
-    });
+    const moved = { startsAt: meeting.startsAt + HOUR, translationEnabled: true };
+    await act(async () => MeetingsStore.setState({ meetings: [{ ...meeting, ...moved }] }));
+    await screen.type(words.composer.title, 'Comida');
+    expect(await save()).toEqual({ title: 'Comida' });
     expect(screen.find('ben').disabled).toBe(true);
 
     const [, chat] = screen.findAll(words.composer.translationControlOrganizer);
     await act(async () => chat?.click());
     await screen.press(call.subtitles.title);
-    expect(await save()).toMatchObject({ chatControl: 'organizer', transcriptionEnabled: true });
+    await screen.press('eva');
+    await screen.type(words.composer.start, toInputValue(meeting.startsAt + 2 * HOUR));
+    expect(await save()).toEqual({
+      title: 'Comida',
+      chatControl: 'organizer',
+      transcriptionEnabled: true,
+      participantUserIds: ['eva'],
+      startsAt: meeting.startsAt + 2 * HOUR,
+      endsAt: meeting.endsAt + 2 * HOUR,
+      timezone: expect.any(String),
+    });
+  });
+
+  it('is left alone when nothing was changed', async () => {
+    await openEdit();
+    await screen.press(common.save);
+    expect(screen.text()).toContain('/meetings/m1');
+    expect(service.updateMeeting).not.toHaveBeenCalled();
+  });
+
+  it('says nothing about people who could not be read', async () => {
+    await openEdit();
+    await screen.press('eva');
+    const saved = { ...meeting, participants: [] };
+    service.updateMeeting.mockResolvedValue({ success: true, data: saved });
+    noticeStore.setState({ aviso: null });
+    await screen.press(common.save);
+    await screen.reads('/meetings/m1');
+    expect(noticeStore.getState().aviso).toBeNull();
   });
 
   it('may have begun long ago, but be moved no later in the past', async () => {
     const startsAt = addDays(tomorrow, -8) + HOUR;
     await openEdit({ startsAt, endsAt: startsAt + HOUR });
-    expect(await save()).toMatchObject({ startsAt });
+    await screen.type(words.composer.title, 'Comida');
+    expect(await save()).toEqual({ title: 'Comida' });
     await screen.type(words.composer.start, toInputValue(startsAt + HOUR));
     await screen.press(common.save);
     await screen.reads(words.errors.inThePast);
@@ -168,6 +192,7 @@ describe('a meeting that is changed', () => {
 
   it('leads back to the calendar when it is gone', async () => {
     await openEdit();
+    await screen.type(words.composer.title, 'Comida');
     service.updateMeeting.mockResolvedValue({ success: false, error: 'NOT_FOUND' });
     await screen.press(common.save);
     await screen.reads('/meetings ');

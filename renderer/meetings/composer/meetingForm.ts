@@ -6,6 +6,8 @@ import { invitedPeople } from '../invitedPeople';
 
 const MIN_DURATION_MINUTES = 15;
 const QUARTER_MINUTES = 15;
+/** They only make sense together. */
+const TIMES: (keyof MeetingDraft)[] = ['startsAt', 'endsAt', 'timezone'];
 
 export type ControlName =
   'translationControl' | 'chatControl' | 'filesControl' | 'guestLanguageControl';
@@ -122,12 +124,28 @@ export function toMeetingDraft(form: MeetingForm): MeetingDraft {
   };
 }
 
+/** Where it was changed: what has happened to the meeting since the form opened stands. */
+export function changedFields(opened: MeetingForm, form: MeetingForm): Partial<MeetingDraft> {
+  const [before, draft] = [toMeetingDraft(opened), toMeetingDraft(form)];
+  const isSame = (name: keyof MeetingDraft) =>
+    JSON.stringify(draft[name]) === JSON.stringify(before[name]);
+  const areTimesSame = TIMES.every(isSame);
+  const names = Object.keys(draft) as (keyof MeetingDraft)[];
+  const changed = names.filter((name) => (TIMES.includes(name) ? !areTimesSame : !isSame(name)));
+  return Object.fromEntries(changed.map((name) => [name, draft[name]]));
+}
+
 /** Those whom the person picked, and who aren't in the meeting that came back. */
-export function missingPeople(draft: MeetingDraft, { participants }: MeetingRecord): string[] {
+export function missingPeople(
+  { participantUserIds = [], participantEmails = [] }: Partial<MeetingDraft>,
+  { participants }: MeetingRecord,
+): string[] {
+  // Its organizer is always among them: they couldn't be read.
+  if (participants.length === 0) return [];
   const present = new Set(
     participants.flatMap(({ userId, email }) => [userId, email?.toLowerCase()]),
   );
-  return [...draft.participantUserIds, ...draft.participantEmails].filter(
+  return [...participantUserIds, ...participantEmails].filter(
     (one) => !present.has(one) && !present.has(one.toLowerCase()),
   );
 }

@@ -6,17 +6,19 @@ import { showErrorNotice } from '../../core/notices';
 import { watchAccount } from '../../store';
 import { isAllowedStart, isWithinScheduleWindow, MeetingsStore } from '../store';
 import { useStartRefusal } from '../useStartRefusal';
-import { type MeetingForm, missingPeople, toMeetingDraft } from './meetingForm';
+import { changedFields, type MeetingForm, missingPeople, toMeetingDraft } from './meetingForm';
 
 interface SavingOptions {
   /** Absent for a new meeting. */
   meetingId: string | undefined;
+  /** As the form was before anybody changed it. */
+  opened: MeetingForm;
   /** The form goes before its screen does when the meeting is found gone. */
   isScreenShown(): boolean;
 }
 
 /** Saves what was filled in, once at a time, and opens the meeting that came of it. */
-export function useSaving({ meetingId, isScreenShown }: SavingOptions) {
+export function useSaving({ meetingId, opened, isScreenShown }: SavingOptions) {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const refusalOf = useStartRefusal();
@@ -24,12 +26,16 @@ export function useSaving({ meetingId, isScreenShown }: SavingOptions) {
 
   async function save(form: MeetingForm): Promise<void> {
     if (isUnderWay.current) return;
-    if (!isAllowed(form.startsAt)) return showErrorNotice(refusalOf(form.startsAt));
+    const whole = toMeetingDraft(form);
+    const draft = meetingId ? changedFields(opened, form) : whole;
+    if (meetingId && Object.keys(draft).length === 0) return leaveFor(pageOf(meetingId));
+    if (draft.startsAt !== undefined && !isAllowed(draft.startsAt)) {
+      return showErrorNotice(refusalOf(draft.startsAt));
+    }
     isUnderWay.current = true;
     const { createMeeting, updateMeeting } = MeetingsStore.getState();
-    const draft = toMeetingDraft(form);
     const isSameAccount = watchAccount();
-    const saved = await (meetingId ? updateMeeting(meetingId, draft) : createMeeting(draft));
+    const saved = await (meetingId ? updateMeeting(meetingId, draft) : createMeeting(whole));
     isUnderWay.current = false;
     if (!isSameAccount()) return;
     const { error } = MeetingsStore.getState();
@@ -41,7 +47,7 @@ export function useSaving({ meetingId, isScreenShown }: SavingOptions) {
         isRefused ? t('bloqueos.inviteNotAllowed') : t('meetings.errors.someNotInvited', { count }),
       );
     }
-    leaveFor(`/meetings/${encodeURIComponent(saved.id)}`);
+    leaveFor(pageOf(saved.id));
   }
 
   function isAllowed(startsAt: number): boolean {
@@ -73,4 +79,8 @@ export function useSaving({ meetingId, isScreenShown }: SavingOptions) {
   }
 
   return save;
+}
+
+function pageOf(meetingId: string): string {
+  return `/meetings/${encodeURIComponent(meetingId)}`;
 }

@@ -31,6 +31,7 @@ export interface MeetingsState {
     title: string,
     languages: MeetingLanguages,
   ): Promise<{ meeting: MeetingRecord; join: MeetingJoin } | null>;
+  /** Answers what the service told about it: without people, when those couldn't be read. */
   updateMeeting(id: string, changes: Partial<MeetingDraft>): Promise<MeetingRecord | null>;
   /** Like the next one, shows at once and is taken back when the service refuses. */
   rescheduleMeeting(id: string, startsAt: number, endsAt: number): Promise<boolean>;

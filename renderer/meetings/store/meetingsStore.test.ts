@@ -15,6 +15,8 @@ const service = {
   getMeeting: vi.fn<MeetingsAdapter['getMeeting']>(),
   createMeeting: vi.fn<MeetingsAdapter['createMeeting']>(),
   updateMeeting: vi.fn<MeetingsAdapter['updateMeeting']>(),
+  createInstantMeeting: vi.fn<MeetingsAdapter['createInstantMeeting']>(),
+  joinMeeting: vi.fn<MeetingsAdapter['joinMeeting']>(),
   setRsvp: vi.fn<MeetingsAdapter['setRsvp']>(),
 };
 
@@ -142,6 +144,54 @@ it('lists a new meeting and its chat, unless its person has left', async () => {
   answer.answer({ success: true, data: meeting('m2') });
   expect(await creation).toBeNull();
   expect([ids(), readMeetingConversations('ben')]).toEqual([[], []]);
+});
+
+describe('a new meeting whose answer is lost', () => {
+  const draft = { title: 'Lunch', startsAt: SOON, endsAt: SOON + HOUR } as MeetingDraft;
+  const like = (id: string, fields = {}) =>
+    meeting(id, { title: 'Lunch', organizerUserId: 'ana', ...fields });
+  const list = (...data: MeetingRecord[]) => ({ success: true, data });
+
+  beforeEach(() => {
+    MeetingsStore.setState({ meetings: [like('known')] });
+    service.createMeeting.mockResolvedValue({ success: false, unanswered: true });
+    service.getMeeting.mockImplementation(async (id) => ({ success: true, data: like(id) }));
+  });
+
+  it('is found, and is none that was known before or belongs to somebody else', async () => {
+    const others = [like('of-ben', { organizerUserId: 'ben' }), like('later', { startsAt: 1 })];
+    service.listMeetings.mockResolvedValueOnce(list(like('known'), ...others, like('made')));
+    expect(await state().createMeeting(draft)).toMatchObject({ id: 'made' });
+    expect([ids(), state().error]).toEqual([['known', 'made'], null]);
+  });
+
+  it('is found by the next press, where the service could not be asked before', async () => {
+    service.listMeetings.mockResolvedValueOnce({ success: false });
+    expect(await state().createMeeting(draft)).toBeNull();
+    // The calendar has read it since.
+    MeetingsStore.setState({ meetings: [like('known'), like('made')] });
+    service.listMeetings.mockResolvedValueOnce(list(like('known'), like('made')));
+    expect(await state().createMeeting(draft)).toMatchObject({ id: 'made' });
+    expect(service.createMeeting).toHaveBeenCalledOnce();
+    service.createMeeting.mockResolvedValueOnce({ success: true, data: like('second') });
+    expect(await state().createMeeting(draft)).toMatchObject({ id: 'second' });
+  });
+
+  it('is entered where it begins at once', async () => {
+    const now = like('made', { startsAt: Date.now(), joinCode: '123456789' });
+    service.createInstantMeeting.mockResolvedValueOnce({ success: false, unanswered: true });
+    service.listMeetings.mockResolvedValueOnce(list(like('old', { startsAt: 1 }), now));
+    service.joinMeeting.mockResolvedValueOnce({
+      success: true,
+      data: { meetingId: 'made' } as never,
+    });
+    const languages = { spokenLanguage: 'es' };
+    expect(await state().createInstantMeeting('Lunch', languages)).toMatchObject({
+      meeting: { id: 'made' },
+      join: { meetingId: 'made' },
+    });
+    expect(service.joinMeeting).toHaveBeenCalledWith({ joinCode: '123456789', ...languages });
+  });
 });
 
 describe('a new time', () => {

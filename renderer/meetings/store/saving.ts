@@ -2,11 +2,13 @@ import i18next from 'i18next';
 import { addOrganizerMeetingConversation, useMessagesStore } from '../../conversations';
 import { logger } from '../../core/log';
 import { MeetingErrorCodes, type MeetingsResult } from '../../core/meetings';
+import { beginOnce } from '../../core/net';
 import { showNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { MeetingsService, watchAccount } from '../../store';
 import { endChoice, withChoices } from './choices';
 import { noteChange } from './lastChanges';
+import { watchForInstantMeeting, watchForMeeting } from './madeMeetings';
 import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
 import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
 
@@ -16,7 +18,15 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
   return {
     async createMeeting(draft) {
       const service = MeetingsService.getInstance();
-      const result = await save(() => service.createMeeting(draft), {
+      const { title, startsAt, endsAt } = draft;
+      const find = watchForMeeting(draft, get().meetings);
+      const create = () =>
+        beginOnce(
+          `meeting ${startsAt}-${endsAt} ${title}`,
+          () => service.createMeeting(draft),
+          find,
+        );
+      const result = await save(create, {
         fallback: 'CREATE_FAILED',
         complaint: '[MeetingsStore] Error creando reunión:',
       });
@@ -34,7 +44,10 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
 
     async createInstantMeeting(title, languages) {
       const service = MeetingsService.getInstance();
-      const result = await save(() => service.createInstantMeeting(title, languages), {
+      const find = watchForInstantMeeting(title, languages, get().meetings);
+      const create = () =>
+        beginOnce('instant meeting', () => service.createInstantMeeting(title, languages), find);
+      const result = await save(create, {
         fallback: 'CREATE_FAILED',
         complaint: '[MeetingsStore] Error creando reunión instantánea:',
       });
@@ -57,11 +70,12 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
       }
       if (!result?.data) return null;
       noteChange(id);
-      const meeting = withChoices(mergeMeeting(before, result.data));
+      const { data } = result;
+      const meeting = withChoices(mergeMeeting(before, data));
       set({ meetings: insertMeetingByStart(get().meetings, meeting) });
       // The change itself stands.
       if (result.invitacionRechazada) set({ error: MeetingErrorCodes.INVITE_NOT_ALLOWED });
-      return meeting;
+      return data;
     },
   };
 
