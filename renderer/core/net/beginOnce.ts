@@ -18,9 +18,9 @@ let session: AbortSignal | undefined;
  * service what it has, before anybody reads that it failed, and again before the same is begun anew.
  * It must leave out what was there before.
  */
-export async function beginOnce<Result extends { unanswered?: boolean }>(
+export async function beginOnce<Result>(
   what: string,
-  begin: () => Promise<Result>,
+  begin: () => Promise<Result & { unanswered?: boolean }>,
   find: () => Promise<NoInfer<Result> | undefined>,
 ): Promise<Result> {
   forgetOfOthers();

@@ -3,6 +3,7 @@ import { callSocketService } from '../../core/sockets';
 import { watchAccount } from '../../store';
 import { HiddenActas } from './hiddenActas';
 import { type ActasJob, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
+import type { MeetingRecording } from './recordingsDatabase';
 import {
   markFailedRecording,
   markReadyRecording,
@@ -19,6 +20,11 @@ const oyentes = new Set<Listener>();
 let escuchando = false;
 let elTurnoDeLaUltimaPeticion = 0;
 let elCursor: string | undefined;
+/** Then the first page says no longer where to go on. */
+let hasReadFurther = false;
+/** The newest job of a recording here that the list was read again for. */
+let newestSought = 0;
+let stopHearingRecordings = () => {};
 let comoFueLaLectura: 'pendiente' | 'hecha' | 'fallida' = 'pendiente';
 let elReloj: ReturnType<typeof setInterval> | undefined;
 
@@ -44,8 +50,10 @@ export const ActasJobsStore = {
     try {
       const { trabajos, siguiente } = await listJobs(elCursor);
       if (!isSameAccount()) return;
+      hasReadFurther = true;
       elCursor = siguiente;
       take(trabajos);
+      await markRecordings(trabajos);
     } catch (error) {
       logger.general.warn('[Actas] No se pudo traer más trabajos:', error);
     }
@@ -54,6 +62,13 @@ export const ActasJobsStore = {
   esconder(id: number): void {
     HiddenActas.esconder(id);
     tell();
+  },
+
+  /** Also one that was taken off the list, or lies far behind. */
+  async ensenar(id: number): Promise<void> {
+    HiddenActas.volverAEnsenar(id);
+    tell();
+    await readOnWhile(() => !porId.has(id));
   },
 
   hayAlgoEnMarcha: () => [...porId.values()].some(mayChange),
@@ -65,6 +80,7 @@ export const ActasJobsStore = {
       callSocketService.on('job_updated', takeUpdate);
       callSocketService.on('connect', resyncAfterConnect);
       document.addEventListener('visibilitychange', resyncWhenVisible);
+      stopHearingRecordings = RecordingUploader.escuchar(readNewJobs);
     }
     void ActasJobsStore.resincronizar('opening the section');
   },
@@ -75,6 +91,7 @@ export const ActasJobsStore = {
     callSocketService.off('job_updated', takeUpdate);
     callSocketService.off('connect', resyncAfterConnect);
     document.removeEventListener('visibilitychange', resyncWhenVisible);
+    stopHearingRecordings();
     followClock();
   },
 
@@ -86,10 +103,12 @@ export const ActasJobsStore = {
     try {
       const { trabajos, siguiente } = await listJobs();
       if (turn !== elTurnoDeLaUltimaPeticion || !isSameAccount()) return;
-      elCursor = siguiente;
+      if (!hasReadFurther) elCursor = siguiente;
       comoFueLaLectura = 'hecha';
       take(trabajos);
       await markRecordings(trabajos);
+      const recordings = await RecordingUploader.cargar();
+      if (isSameAccount()) await readOnWhile(() => recordings.some(waitsForOlderJob));
     } catch (error) {
       logger.general.warn('[Actas] No se pudieron resincronizar los trabajos:', error);
       const isLate = turn !== elTurnoDeLaUltimaPeticion || !isSameAccount();
@@ -104,11 +123,35 @@ export const ActasJobsStore = {
     ActasJobsStore.dejarDeEscuchar();
     porId.clear();
     elCursor = undefined;
+    hasReadFurther = false;
+    newestSought = 0;
     comoFueLaLectura = 'pendiente';
     elTurnoDeLaUltimaPeticion = 0;
     tell();
   },
 };
+
+async function readOnWhile(isMissing: () => boolean): Promise<void> {
+  while (elCursor && isMissing()) {
+    const before = elCursor;
+    await ActasJobsStore.traerMas();
+    if (elCursor === before) return;
+  }
+}
+
+/** Nobody would tell it what has become of its minutes. */
+function waitsForOlderJob({ estado, trabajoId }: MeetingRecording): boolean {
+  return estado === 'encargada' && trabajoId !== undefined && !porId.has(trabajoId);
+}
+
+/** The service tells of a new job only once all of its audio has arrived. */
+function readNewJobs(recordings: MeetingRecording[]): void {
+  const newest = Math.max(0, ...recordings.map(({ trabajoId = 0 }) => trabajoId));
+  const isKnown = newest <= Math.max(newestSought, ...porId.keys());
+  if (comoFueLaLectura !== 'hecha' || isKnown) return;
+  newestSought = newest;
+  void ActasJobsStore.resincronizar('a job was opened');
+}
 
 function take(jobs: ActasJob[]): void {
   for (const job of jobs) porId.set(job.id, job);

@@ -86,14 +86,25 @@ describe('the requests', () => {
 
   it('open a job once, whatever becomes of the answer', async () => {
     service.replies['POST /jobs'] = 'no answer';
-    await expect(openJob(order)).rejects.toMatchObject({ estado: 0, codigo: 'SIN_RED' });
+    const open = () => openJob(order, async (id) => id === 5);
+    await expect(open()).rejects.toMatchObject({ estado: 0, codigo: 'SIN_RED' });
+    expect(service.count('POST /jobs')).toBe(1);
+    // It was opened all the same, as the next press finds out; the others are none of its.
+    const like = { name: 'a.webm', state: 'uploading' };
+    const jobs = [
+      { ...like, id: 5 },
+      { ...like, id: 4, state: 'expired' },
+      { ...like, id: 3 },
+    ];
+    service.replies['GET /jobs'] = { body: { jobs } };
+    expect(await open()).toMatchObject({ id: 3, url: '/api/jobs/3/upload', metodo: 'PATCH' });
     expect(service.count('POST /jobs')).toBe(1);
     const body = { error: 'QUEUE_FULL', message: 'Too many' };
     service.replies['POST /jobs'] = { status: 429, body };
-    await expect(openJob(order)).rejects.toMatchObject({ estado: 429, codigo: 'QUEUE_FULL' });
+    await expect(open()).rejects.toMatchObject({ estado: 429, codigo: 'QUEUE_FULL' });
     const upload = { url: '/api/jobs/7/upload', complete: '/api/jobs/7/complete', chunk_bytes: 9 };
     service.replies['POST /jobs'] = { body: { id: 7, upload } };
-    expect(await openJob(order)).toMatchObject({ id: 7, metodo: 'PATCH', chunkBytes: 9 });
+    expect(await open()).toMatchObject({ id: 7, metodo: 'PATCH', chunkBytes: 9 });
     expect(service.requests.at(-1)?.body).toEqual({
       kind: 'audio',
       filename: 'a.webm',
@@ -102,7 +113,7 @@ describe('the requests', () => {
       with_acta: true,
     });
     service.replies['POST /jobs'] = { body: { id: 7, upload: {} } };
-    await expect(openJob(order)).rejects.toThrow('sin decir cómo subir el audio');
+    await expect(open()).rejects.toThrow('sin decir cómo subir el audio');
   });
 
   it('read jobs and minutes', async () => {

@@ -5,14 +5,18 @@ import {
   apiClient,
   asList,
   asRecord,
+  beginOnce,
   fetchFile,
+  finiteNumber,
   hasAnswer,
+  isVerdict,
   nonEmptyText,
 } from '../../../core/net';
 import { getAuthToken } from '../../../core/session';
 import { type ActasJob, toActasJob } from './actasJob';
 
 const PAGE_LENGTH = 20;
+const USUAL_CHUNK_BYTES = 1024 * 1024;
 const CHECK_TIMEOUT_MS = 60_000;
 const DOWNLOAD_TIMEOUT_MS = 120_000;
 
@@ -54,12 +58,18 @@ export class FalloDelServidor extends Error {
     readonly estado: number,
     /** The catalogues have words for most of them. */
     readonly codigo: string,
+    /** How much of the audio the service has, where it says that some is missing. */
+    readonly offset?: number,
   ) {
     super(`${estado} ${codigo}`);
   }
 }
 
-export async function openJob(job: NewJob): Promise<JobUploadTicket> {
+/** `isTaken` tells of a job whether it belongs to another recording. */
+export async function openJob(
+  job: NewJob,
+  isTaken: (id: number) => Promise<boolean>,
+): Promise<JobUploadTicket> {
   const { idiomas, idiomaDelActa, conActa } = job;
   const email = job.correoDelActa?.trim();
   const body = {
@@ -71,8 +81,41 @@ export async function openJob(job: NewJob): Promise<JobUploadTicket> {
     ...(conActa && idiomas.length > 1 && idiomaDelActa && { acta_language: idiomaDelActa }),
     ...(email && { acta_email: email }),
   };
-  // A lost answer followed by another try would leave a second job in the list.
-  const { id, upload } = asRecord(succeeded(await apiClient.post('/jobs', body, { retry: false })));
+  const opened = await beginOnce<{ readTicket(): JobUploadTicket }>(
+    `minutes ${JSON.stringify(body)}`,
+    async () => {
+      const result = await apiClient.post('/jobs', body, { retry: false });
+      return { unanswered: !isVerdict(result), readTicket: () => toTicket(succeeded(result)) };
+    },
+    async () => {
+      const { trabajos } = await listJobs();
+      for (const { id, nombre, estado } of trabajos) {
+        const isOpen = estado === 'uploading' && nombre === job.filename;
+        if (isOpen && !(await isTaken(id))) return { readTicket: () => ticketOf(id) };
+      }
+      return undefined;
+    },
+  );
+  return opened.readTicket();
+}
+
+/** The one of its opening isn't kept, but a job always takes its audio in this way. */
+export function ticketOf(id: number): JobUploadTicket {
+  return {
+    id,
+    url: `/api/jobs/${id}/upload`,
+    complete: `/api/jobs/${id}/complete`,
+    metodo: 'PATCH',
+    offset: 0,
+    chunkBytes: USUAL_CHUNK_BYTES,
+    maxBytes: 0,
+    maxSeconds: 0,
+    abiertoEn: Date.now(),
+  };
+}
+
+function toTicket(answer: unknown): JobUploadTicket {
+  const { id, upload } = asRecord(answer);
   if (typeof id !== 'number') throw new Error('El servidor abrió un trabajo sin id');
   const { url, complete, method, offset, chunk_bytes, max_bytes, max_seconds } = asRecord(upload);
   const chunkBytes = Number(chunk_bytes);
@@ -100,6 +143,19 @@ export async function listJobs(
   const page = asRecord(succeeded(await apiClient.get(`/jobs?limit=${PAGE_LENGTH}${before}`)));
   const trabajos = asList(page.jobs).flatMap((wire) => toActasJob(wire) ?? []);
   return { trabajos, siguiente: nonEmptyText(page.next) };
+}
+
+/** Jobs can't be read by themselves. Absent when the service has none of that number. */
+export async function findJob(id: number): Promise<ActasJob | undefined> {
+  let cursor: string | undefined;
+  do {
+    const { trabajos, siguiente } = await listJobs(cursor);
+    const job = trabajos.find((one) => one.id === id);
+    if (job) return job;
+    // The newest come first.
+    cursor = trabajos.some((one) => one.id < id) ? undefined : siguiente;
+  } while (cursor);
+  return undefined;
 }
 
 /** All of the audio is there: the service may check it. */
@@ -152,6 +208,7 @@ function succeeded(result: ApiResult): unknown {
   // Why no answer came is told in the engine's words, which are none for people.
   if (!hasAnswer(result)) throw new FalloDelServidor(0, 'SIN_RED');
   const { status, error, data } = result;
-  const code = nonEmptyText(asRecord(data).error) ?? error;
-  throw new FalloDelServidor(status, code || `HTTP_${status}`);
+  const body = asRecord(data);
+  const code = nonEmptyText(body.error) ?? error;
+  throw new FalloDelServidor(status, code || `HTTP_${status}`, finiteNumber(body.offset));
 }

@@ -15,15 +15,17 @@ import './ActasJobRow.css';
 
 interface ActasJobRowProps {
   job: ActasJob;
-  /** What the person calls it, where the recording lies on this computer. */
-  recordingName: string | undefined;
+  /** As the person calls it; absent when the service doesn't know a name either. */
+  title: string | undefined;
+  /** Somebody has just asked for it. */
+  isSought: boolean;
   isDownloading: boolean;
   onDownload(): void;
   onHide(): void;
 }
 
 export function ActasJobRow(props: ActasJobRowProps) {
-  const { job, recordingName, isDownloading, onDownload, onHide } = props;
+  const { job, title, isSought, isDownloading, onDownload, onHide } = props;
   const { estado, progreso, cuantosHablan = 0, puestoEnLaCola = 0, pasoDelActa, rechazo } = job;
   const { t } = useTranslation();
   const step = jobStepperStep(job);
@@ -38,7 +40,7 @@ export function ActasJobRow(props: ActasJobRowProps) {
   return (
     <li className="actas-job">
       <div className="actas-job-words">
-        <h3 dir="auto">{recordingName ?? job.nombre?.replace(/\.\w+$/, '') ?? `#${job.id}`}</h3>
+        <h3 dir="auto">{title ?? `#${job.id}`}</h3>
         <p>
           <span className={`actas-job-${toneOf(job)}`} role="status">
             {t(jobStateTextKey(job), { puesto })}
@@ -49,7 +51,13 @@ export function ActasJobRow(props: ActasJobRowProps) {
         {step && <Stepper step={step} />}
       </div>
       {pasoDelActa === 'ready' && (
-        <Button variant="outline" size="sm" disabled={isDownloading} onClick={onDownload}>
+        <Button
+          variant="outline"
+          size="sm"
+          autoFocus={isSought}
+          disabled={isDownloading}
+          onClick={onDownload}
+        >
           <Download size={16} />
           {t('actas.jobs.download')}
         </Button>

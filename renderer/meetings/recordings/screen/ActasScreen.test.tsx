@@ -162,7 +162,7 @@ it('saves the minutes as Markdown where there is no PDF, and hides a job for goo
   noticeStore.setState({ aviso: null });
   await screen.press(jobs.download);
   await vi.waitFor(() =>
-    expect(actas.guardarElActa.mock.lastCall).toEqual([btoa('{}'), 'acta-7.md']),
+    expect(actas.guardarElActa.mock.lastCall).toEqual([btoa('{}'), 'Feria.md']),
   );
   expect(notice()).toBeUndefined();
   await screen.press(jobs.remove);
@@ -174,6 +174,29 @@ it('saves the minutes as Markdown where there is no PDF, and hides a job for goo
   await vi.waitFor(() => expect(service.count('GET /jobs')).toBe(2));
   await screen.reads(jobs.loadMore);
   expect(screen.findAll(jobs.download)).toHaveLength(0);
+});
+
+it('leads from a recording to its minutes, also behind the first page and off the list', async () => {
+  rows = [row(1, { state: 'lista', job_id: 7 }), row(2, { state: 'encargada', job_id: 8 })];
+  const ready = { state: 'done', with_acta: true, acta: { step: 'ready' } };
+  const pages = [
+    { jobs: [{ id: 30, state: 'running' }], next: '30' },
+    { jobs: [{ id: 8, name: 'Ocho', ...ready }], next: '8' },
+    { jobs: [{ id: 7, name: 'Siete', ...ready }], next: null },
+  ];
+  service.replies['GET /jobs'] = () => ({ body: pages.shift() });
+  await open();
+  // One of the recordings waits for a job of the second page.
+  await vi.waitFor(() => expect(service.count('GET /jobs')).toBe(2));
+  await screen.press(list.states.lista);
+  const found = () => document.activeElement?.closest('li');
+  await vi.waitFor(() => expect(found()?.textContent).toMatch(/^R1/));
+  expect(service.count('GET /jobs')).toBe(3);
+  const [, hide] = found()?.querySelectorAll('button') ?? [];
+  await act(async () => hide?.click());
+  await screen.press(texts.actas.tabs.recordings);
+  await screen.press(list.states.lista);
+  expect(found()?.textContent).toMatch(/^R1/);
 });
 
 it('offers nobody the minutes of somebody who has signed out meanwhile', async () => {

@@ -22,6 +22,7 @@ export function ActasScreen() {
   const [tab, setTab] = useState<'recordings' | 'jobs'>('recordings');
   const [recordings, setRecordings] = useState<MeetingRecording[]>([]);
   const [jobs, setJobs] = useState<ActasJob[]>([]);
+  const [soughtId, setSoughtId] = useState<number>();
   const progress = useSyncExternalStore(MeetingRecorder.escuchar, describeProgress);
   const isRecording = progress !== '';
 
@@ -46,6 +47,12 @@ export function ActasScreen() {
     });
   };
 
+  const showMinutes = (jobId: number) => {
+    setSoughtId(jobId);
+    setTab('jobs');
+    void ActasJobsStore.ensenar(jobId);
+  };
+
   return (
     <div className="actas">
       <header>
@@ -58,16 +65,19 @@ export function ActasScreen() {
             { value: 'jobs', label: t('actas.tabs.jobs') },
           ]}
           value={tab}
-          onChange={setTab}
+          onChange={(chosen) => {
+            setSoughtId(undefined);
+            setTab(chosen);
+          }}
           panelId={PANEL_ID}
         />
       </header>
       <div id={PANEL_ID} className="actas-panel" role="tabpanel">
-        {tab === 'jobs' && <JobList jobs={jobs} recordings={recordings} />}
+        {tab === 'jobs' && <JobList jobs={jobs} recordings={recordings} soughtId={soughtId} />}
         {/* What is being typed outlives a look at the other tab. */}
         <div className="actas-recordings" hidden={tab !== 'recordings'}>
           {!isRecording && <NewRecording />}
-          <RecordingList recordings={recordings} />
+          <RecordingList recordings={recordings} onShowMinutes={showMinutes} />
         </div>
       </div>
     </div>

@@ -15,19 +15,21 @@ import { ActasJobRow } from './ActasJobRow';
 interface JobListProps {
   jobs: ActasJob[];
   recordings: MeetingRecording[];
+  /** Whose minutes somebody has just asked for. */
+  soughtId: number | undefined;
 }
 
 /** The minutes that the person ordered, on whatever computer. */
-export function JobList({ jobs, recordings }: JobListProps) {
+export function JobList({ jobs, recordings, soughtId }: JobListProps) {
   const { t } = useTranslation();
   const [downloading, setDownloading] = useState<number | null>(null);
   const [isLoading, setLoading] = useState(false);
 
-  const download = async (id: number) => {
+  const download = async (id: number, title: string | undefined) => {
     const isSameAccount = watchAccount();
     setDownloading(id);
     try {
-      await saveMinutes(id);
+      await saveMinutes(id, title);
     } catch (error) {
       if (!isSameAccount()) return;
       logger.general.warn('[Actas] No se pudo bajar el acta:', error);
@@ -59,16 +61,20 @@ export function JobList({ jobs, recordings }: JobListProps) {
   return (
     <>
       <ul className="actas-list">
-        {jobs.map((job) => (
-          <ActasJobRow
-            key={job.id}
-            job={job}
-            recordingName={recordings.find((recording) => isOrderOf(recording, job))?.nombre}
-            isDownloading={downloading === job.id}
-            onDownload={() => void download(job.id)}
-            onHide={() => ActasJobsStore.esconder(job.id)}
-          />
-        ))}
+        {jobs.map((job) => {
+          const title = recordingOf(job, recordings)?.nombre ?? job.nombre?.replace(/\.\w+$/, '');
+          return (
+            <ActasJobRow
+              key={job.id}
+              job={job}
+              title={title}
+              isSought={soughtId === job.id}
+              isDownloading={downloading === job.id}
+              onDownload={() => void download(job.id, title)}
+              onHide={() => ActasJobsStore.esconder(job.id)}
+            />
+          );
+        })}
       </ul>
       {ActasJobsStore.hayMas() && (
         <Button
@@ -84,13 +90,24 @@ export function JobList({ jobs, recordings }: JobListProps) {
   );
 }
 
-/** Also when the recording has forgotten its job, of which nothing came. */
-function isOrderOf(recording: MeetingRecording, { id, nombre }: ActasJob): boolean {
-  return recording.trabajoId === id || jobFileName(recording) === nombre;
+/** Also when the recording has forgotten its job, of which nothing came: then its name must do. */
+function recordingOf(
+  { id, nombre }: ActasJob,
+  recordings: MeetingRecording[],
+): MeetingRecording | undefined {
+  const ordered = recordings.find(({ trabajoId }) => trabajoId === id);
+  if (ordered) return ordered;
+  const [first, ...others] = recordings.filter((recording) => jobFileName(recording) === nombre);
+  return others.length === 0 ? first : undefined;
+}
+
+/** Some systems take fewer signs than others. */
+function minutesFileName(title: string, nameOfService: string): string {
+  return jobFileName({ nombre: title.replace(/[:*?"<>|]+/g, '-'), ruta: nameOfService });
 }
 
 /** Not every service writes a PDF, nor for every language. */
-async function saveMinutes(id: number): Promise<void> {
+async function saveMinutes(id: number, title: string | undefined): Promise<void> {
   const isSameAccount = watchAccount();
   const minutes = await downloadJobResult(id, 'acta.pdf').catch((error) => {
     const hasNoPdf = error instanceof FalloDelServidor && [400, 404].includes(error.estado);
@@ -99,6 +116,7 @@ async function saveMinutes(id: number): Promise<void> {
   });
   // The next person would be offered somebody else's.
   if (!isSameAccount()) return;
-  const answer = await desktopApi.actas.guardarElActa(minutes.base64, minutes.nombre);
+  const name = title ? minutesFileName(title, minutes.nombre) : minutes.nombre;
+  const answer = await desktopApi.actas.guardarElActa(minutes.base64, name);
   if (!answer.success && !answer.canceled) throw new Error(answer.error);
 }

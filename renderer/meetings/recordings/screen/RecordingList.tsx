@@ -15,10 +15,15 @@ import { failureText, recordingMinutes, serverActasLanguages } from './texts';
 import { useGoneAudio } from './useGoneAudio';
 import { usePlayback } from './usePlayback';
 
+interface RecordingListProps {
+  recordings: MeetingRecording[];
+  onShowMinutes(jobId: number): void;
+}
+
 /** The recordings on this computer, with all that can be done with them. */
-export function RecordingList({ recordings }: { recordings: MeetingRecording[] }) {
+export function RecordingList({ recordings, onShowMinutes }: RecordingListProps) {
   const { t } = useTranslation();
-  const { losIdiomasDelServidor } = useAppConfig();
+  const { losIdiomasDelServidor, retry: readLanguages } = useAppConfig();
   const { playback, stop, toggle } = usePlayback();
   const gone = useGoneAudio(recordings);
   const [ordering, setOrdering] = useState<MeetingRecording | null>(null);
@@ -39,7 +44,10 @@ export function RecordingList({ recordings }: { recordings: MeetingRecording[] }
     const hasJob = recording.estado === 'fallida' && recording.trabajoId !== undefined;
     if (hasJob && isRetryableFailure(recording)) {
       void RecordingUploader.volverAComprobarlo(recording.id);
-    } else setOrdering(recording);
+    } else {
+      if (!losIdiomasDelServidor) void readLanguages();
+      setOrdering(recording);
+    }
   };
 
   const order = async (choice: Pick<ActasOrder, 'idiomas' | 'idiomaDelActa'>) => {
@@ -50,11 +58,9 @@ export function RecordingList({ recordings }: { recordings: MeetingRecording[] }
     } catch (error) {
       logger.general.warn('[Actas] No se pudo encargar el acta:', error);
       if (error instanceof AudioGone) showErrorNotice(t('actas.list.audioGone'));
-      else {
-        showErrorNotice(
-          failureText(error instanceof FalloDelServidor ? error.codigo : 'SIN_RED', t),
-        );
-      }
+      else if (error instanceof FalloDelServidor && error.codigo !== 'SIN_RED') {
+        showErrorNotice(failureText(error.codigo, t));
+      } else showErrorNotice(t('actas.jobs.acta.notOrdered'));
     }
   };
 
@@ -100,6 +106,7 @@ export function RecordingList({ recordings }: { recordings: MeetingRecording[] }
               onResume={() => void RecordingUploader.seguir(recording.id)}
               onOrder={() => retryOrOrder(recording)}
               onDelete={() => setDeleting(recording)}
+              onShowMinutes={onShowMinutes}
             />
           );
         })}

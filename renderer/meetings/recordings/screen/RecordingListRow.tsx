@@ -44,6 +44,7 @@ interface RecordingListRowProps {
   onResume(): void;
   onOrder(): void;
   onDelete(): void;
+  onShowMinutes(jobId: number): void;
 }
 
 export function RecordingListRow(props: RecordingListRowProps) {
@@ -55,6 +56,9 @@ export function RecordingListRow(props: RecordingListRowProps) {
   const hasFailed = estado === 'fallida';
   // An upload that was stopped goes on only when somebody wants it to.
   const shownState = estado === 'subiendo' && !isUploading ? 'pausada' : estado;
+  const stateWords = (
+    <StateWords tone={TONES[shownState]}>{t(`actas.list.states.${shownState}`)}</StateWords>
+  );
   const isOrderable = !isAudioGone || trabajoId !== undefined;
   const mayOrder =
     isOrderable && canOrderRecording(recording) && (!hasFailed || isRetryableFailure(recording));
@@ -83,8 +87,12 @@ export function RecordingListRow(props: RecordingListRowProps) {
         </h3>
         <p className="recording-row-about">
           <span>{recordingTimeLine(recording, t, i18n.language)}</span>
-          {!(isAudioGone && estado === 'guardada') && (
-            <StateWords tone={TONES[shownState]}>{t(`actas.list.states.${shownState}`)}</StateWords>
+          {estado === 'lista' && trabajoId !== undefined ? (
+            <Button variant="link" size="sm" onClick={() => props.onShowMinutes(trabajoId)}>
+              {stateWords}
+            </Button>
+          ) : (
+            !(isAudioGone && estado === 'guardada') && stateWords
           )}
         </p>
         {nota && !isEditing && (
@@ -122,7 +130,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
         >
           <NotebookPen size={16} />
         </IconButton>
-        {canDeleteRecording(recording, isUploading) ? (
+        {canDeleteRecording(recording, isUploading || isOrdering) ? (
           <IconButton label={t('actas.list.delete')} onClick={props.onDelete}>
             <Trash2 size={16} />
           </IconButton>

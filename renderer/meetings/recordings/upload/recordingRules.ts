@@ -48,7 +48,7 @@ export function uploadFraction({ bytes, subidoHasta = 0 }: MeetingRecording): nu
 }
 
 /** What the service calls it, and the person's other devices with it. */
-export function jobFileName({ nombre, ruta }: MeetingRecording): string {
+export function jobFileName({ nombre, ruta }: Pick<MeetingRecording, 'nombre' | 'ruta'>): string {
   const [extension = ''] = /\.\w+$/.exec(ruta) ?? [];
   const letters = [...nombre.replace(/[/\\\p{Cc}]+/gu, '-')];
   return `${letters.slice(0, MAX_NAME_LENGTH).join('') || 'reunion'}${extension}`;

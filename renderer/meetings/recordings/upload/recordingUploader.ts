@@ -8,9 +8,12 @@ import {
   type ActasOrder,
   completeJob,
   FalloDelServidor,
+  findJob,
+  type JobState,
   type JobUploadTicket,
   openJob,
   retryJob,
+  ticketOf,
 } from '../jobs';
 import { MeetingRecorder, rememberMaxSeconds } from '../recorder';
 import { GrabacionesDatabase, type MeetingRecording } from '../recordingsDatabase';
@@ -21,14 +24,14 @@ import {
   isUploadExpired,
   jobFileName,
 } from './recordingRules';
-import { uploadRecordingChunks } from './uploadRecordingChunks';
+import { type UploadOutcome, uploadRecordingChunks } from './uploadRecordingChunks';
 
-const RESUME_CHUNK_BYTES = 1024 * 1024;
 /** A job in these terms is gone: checking it again would be refused each time. */
 const GONE_STATUSES = [404, 410];
 const GONE_CODES = ['NOT_UPLOADING', 'UPLOAD_EXPIRED'];
+/** A service that takes all pieces and misses them each time gets no further. */
+const MAX_GAPS = 3;
 
-type UploadTicket = Pick<JobUploadTicket, 'id' | 'url' | 'complete' | 'metodo' | 'chunkBytes'>;
 type Listener = (recordings: MeetingRecording[]) => void;
 
 /** The audio of a recording isn't on this computer any more, or never was. */
@@ -53,7 +56,7 @@ export const RecordingUploader = {
   async refrescar(): Promise<void> {
     const isSameAccount = watchAccount();
     const read = await GrabacionesDatabase.todas();
-    if (isSameAccount()) show(read);
+    if (isSameAccount()) show(read.map(asItIs));
   },
 
   async cargar(): Promise<MeetingRecording[]> {
@@ -63,9 +66,12 @@ export const RecordingUploader = {
 
   /** Takes up what an earlier run of the application, or of this window, left unfinished. */
   async retomarLoQueQuedo(): Promise<void> {
+    callSocketService.off('connect', takeUpAfterBreak);
     await closeLeftOpen();
     const uploads = [confirmUploads()];
     for (const recording of await GrabacionesDatabase.lasQueEstabanSubiendo()) {
+      // Its person had signed out, and is back before it has noticed.
+      paradas.delete(recording.id);
       if (subiendo.has(recording.id)) continue;
       if (isUploadExpired(recording)) await giveUpExpired(recording);
       else if (isResumableRecording(recording)) uploads.push(resume(recording));
@@ -81,16 +87,24 @@ export const RecordingUploader = {
   /** Throws when no job could be opened: the recording is then as it was. */
   encargar: (id: number, order: ActasOrder) =>
     busyWith(id, async () => {
-      const recording = await GrabacionesDatabase.una(id);
-      if (!recording) throw new Error('Esa grabación ya no existe');
+      const stored = await GrabacionesDatabase.una(id);
+      if (!stored) throw new Error('Esa grabación ya no existe');
+      const recording = asItIs(stored);
       if (!canOrderRecording(recording)) {
         logger.general.warn('[Actas] Esa grabación no se puede encargar ahora:', id);
         return;
       }
       const isSameAccount = watchAccount();
       const bytes = await measure(recording);
+      if (stored.estado !== recording.estado) {
+        await GrabacionesDatabase.cambiarDeEstado(id, recording.estado);
+      }
       await GrabacionesDatabase.apuntarElEncargo(id, order);
-      const ticket = await openJob({ ...order, filename: jobFileName(recording), bytes });
+      const job = { ...order, filename: jobFileName(recording), bytes };
+      const ticket = await openJob(
+        job,
+        async (one) => (await GrabacionesDatabase.laDelTrabajo(one)) !== undefined,
+      );
       if (!isSameAccount()) return;
       await GrabacionesDatabase.apuntarElTrabajo(id, ticket.id, ticket.abiertoEn);
       rememberMaxSeconds(ticket.maxSeconds);
@@ -102,13 +116,20 @@ export const RecordingUploader = {
     busyWith(id, async () => {
       const isSameAccount = watchAccount();
       const recording = await GrabacionesDatabase.una(id);
-      if (recording?.trabajoId === undefined) {
+      const { trabajoId } = recording ?? {};
+      if (!recording || trabajoId === undefined) {
         logger.general.warn('[Actas] Esa grabación no tiene trabajo que comprobar:', id);
         return;
       }
       try {
-        await retryJob(recording.trabajoId);
-        if (isSameAccount()) await noteHandedOver(recording);
+        const missingFrom = await handOver(trabajoId, () => retryJob(trabajoId));
+        if (!isSameAccount()) return;
+        if (missingFrom !== undefined) {
+          await GrabacionesDatabase.corregirLaSubida(id, missingFrom);
+          await GrabacionesDatabase.cambiarDeEstado(id, 'subiendo');
+          return () => upload(id, ticketOf(trabajoId));
+        }
+        await noteHandedOver(recording);
       } catch (error) {
         logger.general.warn('[Actas] No se pudo volver a comprobar la grabación:', error);
         if (isSameAccount()) await noteFailure(recording, error, isGone(error));
@@ -132,7 +153,7 @@ export const RecordingUploader = {
 
   /** The next person has recordings of their own. */
   olvidarTodo(): void {
-    callSocketService.off('connect', confirmUploads);
+    callSocketService.off('connect', takeUpAfterBreak);
     for (const id of subiendo) paradas.add(id);
     show([]);
   },
@@ -140,8 +161,8 @@ export const RecordingUploader = {
 
 /** The minutes of a recording can be read. Answers whether it changed. */
 export async function markReadyRecording(job: ActasJob): Promise<boolean> {
-  const { id, estado, conActa, pasoDelActa } = job;
-  if (estado !== 'done' || (conActa && pasoDelActa !== 'ready')) return false;
+  const { id, estado, fallo, conActa, pasoDelActa } = job;
+  if (estado !== 'done' || fallo || (conActa && pasoDelActa !== 'ready')) return false;
   return changeRecordingOf(id, async (recording) => {
     // It counts as failed when only the answer to the end of its upload got lost.
     if (recording.estado !== 'encargada' && recording.estado !== 'fallida') return false;
@@ -162,11 +183,13 @@ export async function markRejectedRecording(job: ActasJob): Promise<boolean> {
   });
 }
 
+const WITHOUT_RESULT: JobState[] = ['failed', 'expired', 'cancelled'];
+
 /** Nothing will come of its job: a recording can be ordered again. Answers whether it changed. */
 export async function markFailedRecording(job: ActasJob): Promise<boolean> {
-  const { estado, conActa, pasoDelActa } = job;
-  const isBroken = conActa && pasoDelActa === 'broken';
-  if (!isBroken && !['failed', 'expired', 'cancelled'].includes(estado)) return false;
+  const { estado, fallo, conActa, pasoDelActa = '' } = job;
+  const isBroken = fallo || (conActa && ['broken', 'not_ordered'].includes(pasoDelActa));
+  if (!isBroken && !WITHOUT_RESULT.includes(estado)) return false;
   return changeRecordingOf(job.id, async (recording) => {
     // The service doesn't keep minutes for ever.
     if (recording.estado === 'lista') return false;
@@ -225,7 +248,7 @@ async function measure({ id, ruta, duracion }: MeetingRecording): Promise<number
   return bytes;
 }
 
-async function upload(id: number, ticket: UploadTicket): Promise<void> {
+async function upload(id: number, ticket: JobUploadTicket): Promise<void> {
   if (subiendo.has(id)) return;
   subiendo.add(id);
   paradas.delete(id);
@@ -243,37 +266,74 @@ async function upload(id: number, ticket: UploadTicket): Promise<void> {
 
 async function send(
   recording: MeetingRecording,
-  ticket: UploadTicket,
+  ticket: JobUploadTicket,
   isSameAccount: () => boolean,
 ): Promise<void> {
   const { id, ruta, bytes, subidoHasta = 0 } = recording;
+  let start: number | undefined = subidoHasta;
   try {
-    const outcome = await uploadRecordingChunks({
-      ticket,
-      ruta,
-      bytes,
-      desde: subidoHasta,
-      hayQueSeguir: () => !paradas.has(id) && isSameAccount(),
-      async onProgress({ offset }) {
-        if (!isSameAccount()) return;
-        await GrabacionesDatabase.avanzarLaSubida(id, offset);
-        await RecordingUploader.refrescar();
-      },
-    });
-    if (!isSameAccount()) return;
-    if (outcome.terminada) {
-      await completeJob(ticket.id, ticket.complete);
-      if (isSameAccount()) await noteHandedOver(recording);
-    } else if ('hayQueEmpezarDeCero' in outcome) {
-      await GrabacionesDatabase.olvidarElTrabajo(id, outcome.porque);
-    } else await GrabacionesDatabase.corregirLaSubida(id, outcome.seguirDesde);
+    for (let gaps = 0; start !== undefined && gaps <= MAX_GAPS; gaps += 1) {
+      const outcome = await uploadRecordingChunks({
+        ticket,
+        ruta,
+        bytes,
+        desde: start,
+        hayQueSeguir: () => !paradas.has(id) && isSameAccount(),
+        async onProgress({ offset }) {
+          if (!isSameAccount()) return;
+          await GrabacionesDatabase.avanzarLaSubida(id, offset);
+          await RecordingUploader.refrescar();
+        },
+      });
+      if (!isSameAccount()) return;
+      if (!outcome.terminada) return await noteStop(recording, ticket.id, outcome);
+      start = await handOver(ticket.id, () => completeJob(ticket.id, ticket.complete));
+      if (!isSameAccount()) return;
+    }
+    if (start === undefined) await noteHandedOver(recording);
+    else {
+      const stop = { terminada: false, seguirDesde: start, porque: 'SIN_AVANZAR' } as const;
+      await noteStop(recording, ticket.id, stop);
+    }
   } catch (error) {
     logger.general.error('[Actas] Falló la subida de una grabación:', error);
     if (isSameAccount()) await noteFailure(recording, error);
   }
 }
 
-/** The ticket of the opening isn't kept, but a job always takes its audio in this way. */
+/** Answers where audio is missing; nothing once all of it has arrived. */
+async function handOver(jobId: number, ask: () => Promise<void>): Promise<number | undefined> {
+  try {
+    await ask();
+  } catch (error) {
+    const isClosed = error instanceof FalloDelServidor && error.codigo === 'NOT_UPLOADING';
+    if (!isClosed) throw error;
+    if (error.offset !== undefined) return error.offset;
+    if (!(await hasArrived(jobId))) throw error;
+  }
+  return undefined;
+}
+
+/** A job that takes no more audio may have it all: only the answer that said so got lost. */
+async function hasArrived(jobId: number): Promise<boolean> {
+  const job = await findJob(jobId);
+  return job !== undefined && !WITHOUT_RESULT.includes(job.estado);
+}
+
+async function noteStop(
+  recording: MeetingRecording,
+  jobId: number,
+  stop: Exclude<UploadOutcome, { terminada: true }>,
+): Promise<void> {
+  const { id } = recording;
+  if ('seguirDesde' in stop) {
+    await GrabacionesDatabase.corregirLaSubida(id, stop.seguirDesde);
+    callSocketService.on('connect', takeUpAfterBreak);
+  } else if (stop.porque === 'NOT_UPLOADING' && (await hasArrived(jobId))) {
+    await noteHandedOver(recording);
+  } else await GrabacionesDatabase.olvidarElTrabajo(id, stop.porque);
+}
+
 async function resume(recording: MeetingRecording): Promise<void> {
   const { id, trabajoId, subidoHasta = 0, bytes } = recording;
   if (trabajoId === undefined) return;
@@ -283,18 +343,16 @@ async function resume(recording: MeetingRecording): Promise<void> {
     await RecordingUploader.refrescar();
     return;
   }
-  const path = `/api/jobs/${trabajoId}`;
-  await upload(id, {
-    id: trabajoId,
-    url: `${path}/upload`,
-    complete: `${path}/complete`,
-    metodo: 'PATCH',
-    chunkBytes: RESUME_CHUNK_BYTES,
+  await upload(id, ticketOf(trabajoId));
+}
+
+function takeUpAfterBreak(): void {
+  RecordingUploader.retomarLoQueQuedo().catch((error) => {
+    logger.general.error('[Actas] No se pudo retomar lo que quedó:', error);
   });
 }
 
 async function confirmUploads(): Promise<void> {
-  callSocketService.off('connect', confirmUploads);
   const unconfirmed = (await GrabacionesDatabase.todas()).filter(isUnconfirmedUpload);
   await Promise.all(unconfirmed.map(({ id }) => RecordingUploader.volverAComprobarlo(id)));
 }
@@ -316,7 +374,7 @@ async function noteFailure(
 ): Promise<void> {
   const { id } = before;
   const reason = error instanceof FalloDelServidor ? error.codigo : 'SIN_RED';
-  if (reason === 'SIN_RED') callSocketService.on('connect', confirmUploads);
+  if (reason === 'SIN_RED') callSocketService.on('connect', takeUpAfterBreak);
   if (await hasNews(before)) return;
   try {
     if (forgetsJob) await GrabacionesDatabase.olvidarElTrabajo(id, reason);
@@ -339,9 +397,18 @@ function isGone(error: unknown): boolean {
 
 /** A page that ended while it recorded left its row open, and the database stayed open behind it. */
 async function closeLeftOpen(): Promise<void> {
-  for (const { id, estado } of await GrabacionesDatabase.todas()) {
-    const isOpen = estado === 'grabando' || estado === 'pausada';
-    if (!isOpen || MeetingRecorder.esLaQueSeGraba(id)) continue;
-    await GrabacionesDatabase.cambiarDeEstado(id, 'guardada');
+  for (const recording of await GrabacionesDatabase.todas()) {
+    const { estado } = asItIs(recording);
+    if (estado !== recording.estado)
+      await GrabacionesDatabase.cambiarDeEstado(recording.id, estado);
   }
+}
+
+/** Only one is being recorded, whatever the row of another says: a full disk takes no note of an end. */
+function asItIs(recording: MeetingRecording): MeetingRecording {
+  const { id, estado } = recording;
+  const isOpen = estado === 'grabando' || estado === 'pausada';
+  return isOpen && !MeetingRecorder.esLaQueSeGraba(id)
+    ? { ...recording, estado: 'guardada' }
+    : recording;
 }

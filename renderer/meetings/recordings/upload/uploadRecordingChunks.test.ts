@@ -38,6 +38,22 @@ async function send(...answers: Answer[]) {
 
 const at = (offset: number, status = 200): Answer => [status, { offset }];
 
+it('sends the pieces of several recordings one after the other', async () => {
+  let [running, most] = [0, 0];
+  subirTrozo.mockImplementation(async (_path: string, start: number, length: number) => {
+    running += 1;
+    most = Math.max(most, running);
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    running -= 1;
+    return { success: true, status: 200, cuerpo: { offset: start + length } };
+  });
+  const ticket = { url: '/api/jobs/7/upload', metodo: 'PATCH', chunkBytes: 4 };
+  const upload = { ticket, ruta: '/r.webm', bytes: 10, desde: 0, onProgress: () => {} };
+  const ends = Promise.all([uploadRecordingChunks(upload), uploadRecordingChunks(upload)]);
+  await vi.runAllTimersAsync();
+  expect([await ends, most]).toMatchObject([[{ terminada: true }, { terminada: true }], 1]);
+});
+
 it('goes on from where the service stands, whatever was sent', async () => {
   const { outcome, starts } = await send(at(4), 'cut', [503], at(8), at(2, 409), at(6), at(10));
   expect(starts).toEqual([0, 4, 4, 4, 8, 2, 6]);

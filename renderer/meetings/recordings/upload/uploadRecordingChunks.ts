@@ -35,6 +35,9 @@ export interface ChunksToUpload {
   hayQueSeguir?: () => boolean;
 }
 
+/** The pieces of all recordings share the line: side by side none would arrive in time. */
+let lastPiece: Promise<unknown> = Promise.resolve();
+
 /**
  * Sends a recording piece by piece, each after the answer to the one before. Where the service stands
  * counts, not what was sent. Throws when it refuses the audio for good.
@@ -48,7 +51,10 @@ export async function uploadRecordingChunks(upload: ChunksToUpload): Promise<Upl
     const range = nextRange(offset, bytes, ticket.chunkBytes);
     if (!range) return { terminada: true, offset };
 
-    const answer = await sendChunk(ticket, ruta, range);
+    const answer = await afterOtherPieces(async () =>
+      hayQueSeguir() ? sendChunk(ticket, ruta, range) : undefined,
+    );
+    if (!answer) break;
     if (answer.kind === 'closed') {
       return { terminada: false, hayQueEmpezarDeCero: true, porque: answer.code };
     }
@@ -68,6 +74,12 @@ export async function uploadRecordingChunks(upload: ChunksToUpload): Promise<Upl
     await wait(Math.min(FIRST_WAIT_MS * 2 ** (failures - 1), LONGEST_WAIT_MS));
   }
   return { terminada: false, seguirDesde: offset, porque: 'PARADA_A_MANO' };
+}
+
+function afterOtherPieces<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+  const sending = lastPiece.then(send);
+  lastPiece = sending.catch(() => {});
+  return sending;
 }
 
 interface Range {
