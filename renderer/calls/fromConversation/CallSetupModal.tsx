@@ -33,6 +33,7 @@ export interface CallSetupModalProps {
   /** Fingerprints are offered when it is given. */
   onVoiceFingerprintChange?(fingerprint: VoiceFingerprint | null): void;
   onConfirm(): void;
+  /** Also calls off what is being placed. */
   onCancel(): void;
 }
 
@@ -62,7 +63,7 @@ function OpenModal(
           <Badge variant={isTranslated ? 'translation' : 'direct'}>
             {t(isTranslated ? 'call.translationEnabled' : 'call.translationDisabled')}
           </Badge>
-          <Button variant="outline" disabled={isInitiatingCall} onClick={onCancel}>
+          <Button variant="outline" onClick={onCancel}>
             {t('common.cancel')}
           </Button>
           <Button
@@ -70,7 +71,6 @@ function OpenModal(
             className="call-setup-confirm"
             aria-label={title}
             title={title}
-            disabled={isInitiatingCall}
             isLoading={isInitiatingCall}
             onClick={props.onConfirm}
           >

@@ -78,12 +78,12 @@ it('proposes what the system uses, and asks for the languages and the voice', as
   expect(events.onConfirm).toHaveBeenCalledOnce();
 });
 
-it('translates nothing between two who speak the same, and waits while the call is placed', async () => {
+it('translates nothing between two who speak the same, and can only be called off while the call is placed', async () => {
   await open({ calleeLanguage: spanish, isInitiatingCall: true });
   expect(screen.text()).toContain(texts.call.translationDisabled);
   await screen.press('Llamar a ben');
   await screen.press(texts.common.cancel);
-  expect([events.onConfirm.mock.calls, events.onCancel.mock.calls]).toEqual([[], []]);
+  expect([events.onConfirm.mock.calls.length, events.onCancel.mock.calls.length]).toEqual([0, 1]);
 });
 
 it('offers the recorded voices, or the way to the first one', async () => {

@@ -123,6 +123,27 @@ it('says when a call does not ring, and opens no window for it', async () => {
   expect(setup.isInitiatingCall).toBe(false);
 });
 
+it('shows that a call is being placed, and calls it off', async () => {
+  await start();
+  let answer = (_isRinging: boolean) => {};
+  initiateCall.mockImplementationOnce(async () => {
+    callStore.setState({ callState: 'initiating' });
+    return new Promise<boolean>((resolve) => {
+      answer = resolve;
+    });
+  });
+  await press(() => calls.handleCallPress());
+  await press(() => void calls.handleConfirmCall());
+  expect(setup).toMatchObject({ languageModal: { visible: true }, isInitiatingCall: true });
+  await press(() => calls.handleCancelLanguageModal());
+  expect(setup).toMatchObject({ languageModal: { visible: false }, isInitiatingCall: false });
+  expect(callStore.getState().callState).toBe('idle');
+  // What comes of it late must not close the next set-up.
+  await press(() => calls.handleCallPress());
+  await press(() => answer(false));
+  expect([setup.languageModal.visible, failed.mock.calls, open.mock.calls]).toEqual([true, [], []]);
+});
+
 it('does nothing while a call to them rings', async () => {
   await start();
   callStore.setState({ callState: 'ringing', callDirection: 'outgoing', calleeId: 'ana' });

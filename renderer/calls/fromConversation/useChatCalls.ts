@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import type { CallWindowRecord } from '../../../bridge';
 import type { ConversationCallsProps } from '../../chat';
+import { latestOnly } from '../../core/answers';
 import { getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
 import { type Contact, contactUserId } from '../../people';
@@ -28,6 +29,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
   const { languageModal, selectedInputDeviceId, selectedOutputDeviceId } = callSetup;
   const { t } = useTranslation();
   const navigate = useNavigate();
+  const [placing] = useState(latestOnly);
 
   const setUpCall = (isVideoCall: boolean) => {
     const theirs = getLanguageByCodeFromList(contact?.preferredLanguage ?? '', languages);
@@ -104,12 +106,25 @@ export function useChatCalls(needs: ChatCallsNeeds) {
       remoteUsername: callee.displayName || callee.username,
     });
   };
+  const closeSetup = () => {
+    callSetup.setIsInitiatingCall(false);
+    callSetup.closeLanguageModal();
+  };
+  /** The set-up stays until the call has its window, so that the person sees that something happens. */
   const handleConfirmCall = async () => {
     if (!contact) return;
-    callSetup.closeLanguageModal();
     callSetup.setIsInitiatingCall(true);
-    await placeCall(contact).catch(fail);
-    callSetup.setIsInitiatingCall(false);
+    const answer = await placing.run(() => placeCall(contact).catch(fail));
+    if (answer.current) closeSetup();
+  };
+  const handleCancelLanguageModal = () => {
+    closeSetup();
+    if (!callSetup.isInitiatingCall) return;
+    placing.cancel();
+    const { callState, resetCall, endCall } = callStore.getState();
+    // What has no id yet is ended as soon as it has one.
+    if (callState === 'initiating') resetCall();
+    else void endCall('user_ended');
   };
 
   const handleGroupCallPress = () => {
@@ -163,6 +178,6 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     handleGroupCallPress,
     handleConfirmGroupCall,
     handleCancelGroupCallModal: callSetup.closeGroupCallModal,
-    handleCancelLanguageModal: callSetup.closeLanguageModal,
+    handleCancelLanguageModal,
   };
 }

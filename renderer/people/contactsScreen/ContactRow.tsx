@@ -1,11 +1,14 @@
 import { Ban, MessageSquare, Phone, UserPlus, Video } from 'lucide-react';
-import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getLanguageByCode } from '../../core/constants';
 import { Avatar, classNames, IconButton } from '../../core/ui';
 import { type Contact, visibleUsername } from '../contact';
 import { contactName } from './contactName';
 import './ContactRow.css';
+
+/** Settles once the call has its window, or has failed. */
+export type CallContact = (contact: Contact, kind: 'audio' | 'video') => Promise<void>;
 
 export interface ContactRowProps {
   contact: Contact;
@@ -15,7 +18,7 @@ export interface ContactRowProps {
   /** Its buttons can be reached with Tab; of a list that is true for one row only. */
   isTabStop: boolean;
   onOpen: (contact: Contact) => void;
-  onCall: (contact: Contact, kind: 'audio' | 'video') => void;
+  onCall: CallContact;
   /** Absent for who is a contact already. */
   onAdd?: (contact: Contact) => void;
   onToggleBlock: (contact: Contact) => void;
@@ -33,11 +36,16 @@ export function ContactRow(props: ContactRowProps) {
   const tabIndex = isTabStop ? 0 : -1;
   // Of somebody whom the service found it is not known.
   const isOnline = contact.isContact === undefined ? contact.isOnline : undefined;
-  const actions = [
-    { label: t('contacts.actions.message'), Icon: MessageSquare, act: () => onOpen(contact) },
-    { label: t('contacts.actions.call'), Icon: Phone, act: () => onCall(contact, 'audio') },
-    { label: t('contacts.actions.videoCall'), Icon: Video, act: () => onCall(contact, 'video') },
-  ];
+  const [calling, setCalling] = useState<'audio' | 'video' | null>(null);
+  const call = async (kind: 'audio' | 'video') => {
+    setCalling(kind);
+    await onCall(contact, kind);
+    setCalling(null);
+  };
+  const callActions = [
+    { kind: 'audio', label: t('contacts.actions.call'), Icon: Phone },
+    { kind: 'video', label: t('contacts.actions.videoCall'), Icon: Video },
+  ] as const;
   return (
     <div className="contact-row">
       <button
@@ -62,8 +70,21 @@ export function ContactRow(props: ContactRowProps) {
         </span>
       </button>
       <div className="contact-actions">
-        {actions.map(({ label, Icon, act }) => (
-          <IconButton key={label} label={label} tabIndex={tabIndex} onClick={act}>
+        <IconButton
+          label={t('contacts.actions.message')}
+          tabIndex={tabIndex}
+          onClick={() => onOpen(contact)}
+        >
+          <MessageSquare size={17} />
+        </IconButton>
+        {callActions.map(({ kind, label, Icon }) => (
+          <IconButton
+            key={kind}
+            label={label}
+            tabIndex={tabIndex}
+            isLoading={calling === kind}
+            onClick={() => call(kind)}
+          >
             <Icon size={17} />
           </IconButton>
         ))}

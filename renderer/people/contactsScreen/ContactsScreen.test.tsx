@@ -43,7 +43,7 @@ afterEach(async () => {
 });
 
 const open = async () => {
-  screen = await openScreen(<ContactsScreen onCall={() => {}} />);
+  screen = await openScreen(<ContactsScreen onCall={async () => {}} />);
 };
 
 it('looks once for what was typed, and makes a friend of whom it finds', async () => {

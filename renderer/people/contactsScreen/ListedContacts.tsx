@@ -5,6 +5,7 @@ import { EmptyState, FailedState, Spinner } from '../../core/ui';
 import { byName, type Contact, isCalled } from '../contact';
 import { ContactsStore } from '../contactsStore';
 import { ContactList } from './ContactList';
+import type { CallContact } from './ContactRow';
 import { useAdding } from './useAdding';
 import { useBlocking } from './useBlocking';
 import { isForService } from './usePeople';
@@ -14,7 +15,7 @@ export interface ListedContactsProps {
   isWaiting: boolean;
   onRetry: () => void;
   onOpen: (contact: Contact) => void;
-  onCall: (contact: Contact, kind: 'audio' | 'video') => void;
+  onCall: CallContact;
 }
 
 /** The contacts, or whoever was found; else why there is nobody. */
