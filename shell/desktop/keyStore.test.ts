@@ -118,23 +118,23 @@ describe("with the desktop's keyring", () => {
     },
   );
 
-  it("starts the desktop's wallet, which offers its keyring only a moment later", async () => {
-    const started: string[] = [];
-    const withWallet: MessageBus = {
-      ...bus,
-      canStart: (service) => service === 'org.kde.kwalletd6',
-      async call<Answer>(...request: Parameters<MessageBus['call']>) {
-        const [, member, , service] = request;
-        if (member !== 'StartServiceByName') return bus.call<Answer>(...request);
-        started.push(String(service));
-        setTimeout(startTestKeyring, 100, testBus);
-        return 1 as Answer;
-      },
-    };
-    const key = await readMasterKey(withWallet, { appName: 'Tavio', mayAsk: false });
-    expect(key).toHaveLength(32);
-    expect(started).toEqual(['org.kde.kwalletd6']);
-  });
+  it.each([true, false])(
+    "starts the desktop's wallet, whose keyring comes a moment later (switched on: %s)",
+    async (isEnabled) => {
+      const withWallet: MessageBus = {
+        ...bus,
+        canStart: (service) => service === 'org.kde.kwalletd6',
+        async call<Answer>(...request: Parameters<MessageBus['call']>) {
+          if (request[1] !== 'isEnabled') return bus.call<Answer>(...request);
+          if (!isEnabled) throw new Error('It disconnected without replying');
+          setTimeout(startTestKeyring, 100, testBus);
+          return true as Answer;
+        },
+      };
+      const key = await readMasterKey(withWallet, { appName: 'Tavio', mayAsk: false });
+      expect(key instanceof Buffer).toBe(isEnabled);
+    },
+  );
 
   it('is not available without a keyring', async () => {
     const without = await openStore();

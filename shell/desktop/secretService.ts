@@ -10,6 +10,12 @@ const SERVICE: BusObject = {
   interface: 'org.freedesktop.Secret.Service',
 };
 
+const WALLETS: BusObject[] = ['kwalletd6', 'kwalletd5'].map((name) => ({
+  service: `org.kde.${name}`,
+  path: `/modules/${name}`,
+  interface: 'org.kde.KWallet',
+}));
+
 const ITEM = 'org.freedesktop.Secret.Item';
 const PROPERTIES = 'org.freedesktop.DBus.Properties';
 
@@ -52,15 +58,21 @@ export async function readMasterKey(
   return readSecret(bus, session, found.open);
 }
 
-const WALLETS = ['kwalletd6', 'kwalletd5'];
 const WALLET_START_MS = 1000;
 const NEXT_LOOK_MS = 50;
 
 /** KWallet offers secrets only while it runs, and not every login starts it. */
 async function startWallet(bus: MessageBus): Promise<boolean> {
-  const wallet = WALLETS.map((name) => `org.kde.${name}`).find(bus.canStart);
+  const wallet = WALLETS.find(({ service }) => bus.canStart(service));
   if (!wallet) return false;
-  await bus.call(BUS, 'StartServiceByName', 'su', wallet, 0).catch(() => {}); // it ends where it is switched off
+  try {
+    // The question starts it.
+    if (!(await bus.call<boolean>(wallet, 'isEnabled'))) return false;
+  } catch (error) {
+    // One that is switched off ends without an answer; one that is only slow may hold the key.
+    if ((error as Error).name === 'TimeoutError') throw error;
+    return false;
+  }
   const giveUpAtMs = performance.now() + WALLET_START_MS;
   while (performance.now() < giveUpAtMs) {
     if (await bus.offers(SECRETS)) return true;
@@ -87,13 +99,11 @@ async function isLocked(bus: MessageBus, keyring: string): Promise<boolean> {
 
 /** KWallet calls its wallets locked even when they are open, and then unlocks them without a question. */
 async function isOpenWallet(bus: MessageBus, keyring: string): Promise<boolean> {
-  const wallet = keyring.split('/').at(-1);
-  for (const name of WALLETS) {
-    const service = `org.kde.${name}`;
+  const name = keyring.split('/').at(-1);
+  for (const wallet of WALLETS) {
     // One that doesn't run has no open wallet, and asking would start it.
-    if (!(await bus.call<boolean>(BUS, 'NameHasOwner', 's', service))) continue;
-    const object = { service, path: `/modules/${name}`, interface: 'org.kde.KWallet' };
-    if (await bus.call<boolean>(object, 'isOpen', 's', wallet)) return true;
+    if (!(await bus.call<boolean>(BUS, 'NameHasOwner', 's', wallet.service))) continue;
+    if (await bus.call<boolean>(wallet, 'isOpen', 's', name)) return true;
   }
   return false;
 }
