@@ -11,6 +11,7 @@ import {
 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Spinner } from '../../../core/ui';
 import { BackgroundEffectPicker } from '../../camera';
 import type { MediaKind } from '../../session';
 import { RoomControl, RoomControlGroup, RoomControls } from '../RoomControl';
@@ -22,6 +23,7 @@ import type { RoomState } from './useRoomState';
 export function RoomControlBar({ state }: { state: RoomState }) {
   const { screenShare, tileCaptionsOn, panel } = state;
   const { t } = useTranslation();
+  const sharesOrWill = screenShare.sharing || screenShare.starting;
 
   const device = (kind: MediaKind, label: string, on: ReactNode, off: ReactNode) => (
     <RoomControl label={label} isOff={!state.isOn[kind]} onClick={() => state.switchMedia(kind)}>
@@ -57,11 +59,12 @@ export function RoomControlBar({ state }: { state: RoomState }) {
       <RoomControlGroup>
         {screenShare.available && (
           <RoomControl
-            label={t(screenShare.sharing ? 'call.screenShare.stop' : 'call.screenShare.start')}
-            isPressed={screenShare.sharing}
+            label={t(sharesOrWill ? 'call.screenShare.stop' : 'call.screenShare.start')}
+            isPressed={sharesOrWill}
+            aria-busy={screenShare.starting}
             onClick={screenShare.toggle}
           >
-            <MonitorUp size={20} />
+            {screenShare.starting ? <Spinner size={20} label="" /> : <MonitorUp size={20} />}
           </RoomControl>
         )}
         {state.hasCaptions && (

@@ -2,6 +2,7 @@ import { act } from 'react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ScreenSource } from '../../../../bridge';
 import { renderHook } from '../../../core/testing';
+import { onAnotherCallBegins, tellAnotherCallBegins } from '../../session';
 import { FakeRoom } from '../../testing/fakeRoom';
 import { sortScreenSources } from './sharingRules';
 import { useScreenShare } from './useScreenShare';
@@ -37,12 +38,28 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-async function open(startCapture: () => Promise<unknown> = async () => ({})) {
+/** A captured screen or window, as the client hands it out. */
+function aScreen(displaySurface: string) {
+  const mediaStreamTrack = { readyState: 'live', getSettings: () => ({ displaySurface }) };
+  const stop = vi.fn(() => {
+    mediaStreamTrack.readyState = 'ended';
+  });
+  return { mediaStreamTrack, stop };
+}
+
+async function open(startCapture: () => Promise<object> = async () => aScreen('window')) {
   const room = new FakeRoom();
-  const capture = vi.fn(startCapture);
-  Object.assign(room.localParticipant, { setScreenShareEnabled: capture });
+  const capture = vi.fn(async (_options: object) => [await startCapture()]);
+  const me = {
+    createScreenTracks: capture,
+    publishTrack: vi.fn(async (_screen: object) => {}),
+    unpublishTrack: vi.fn(async (_screen: object) => {}),
+    setScreenShareEnabled: vi.fn(async (_on: boolean) => {}),
+    getTrackPublication: vi.fn((): object | undefined => undefined),
+  };
+  Object.assign(room.localParticipant, me);
   const { shown, unmount } = await renderHook(() => useScreenShare(room.asRoom), undefined);
-  return { room, capture, shown, unmount };
+  return { room, me, capture, shown, unmount };
 }
 
 it('lists screens before windows, each by name', () => {
@@ -51,15 +68,66 @@ it('lists screens before windows, each by name', () => {
 
 describe('sharing from the desktop', () => {
   it('captures what was picked', async () => {
-    const { shown, capture } = await open();
+    const { shown, capture, me } = await open();
     await act(async () => shown.current.toggle());
     expect(shown.current).toMatchObject({ picking: true, loadingSources: false });
     await act(async () => shown.current.toggle());
     expect(desktop.listSources).toHaveBeenCalledOnce();
-    await act(async () => shown.current.pick('window:2'));
+    await act(async () => void shown.current.pick('window:2'));
     expect(desktop.choose).toHaveBeenCalledWith('window:2');
-    expect(capture).toHaveBeenCalledExactlyOnceWith(true, { contentHint: 'detail' });
-    expect(shown.current).toMatchObject({ picking: false, problem: null });
+    expect(capture).toHaveBeenCalledExactlyOnceWith({ contentHint: 'detail' });
+    expect(me.publishTrack).toHaveBeenCalledOnce();
+    expect(shown.current).toMatchObject({ picking: false, starting: false, problem: null });
+  });
+
+  it('calls off what nobody sees yet, however late it arrives', async () => {
+    const screen = aScreen('window');
+    const { shown, me } = await open(async () => screen);
+    let arrive = () => {};
+    me.publishTrack.mockImplementationOnce(
+      () => new Promise<void>((resolve) => (arrive = resolve)),
+    );
+    await act(async () => shown.current.toggle());
+    await act(async () => void shown.current.pick('window:2'));
+    expect(shown.current.starting).toBe(true);
+    await act(async () => shown.current.toggle());
+    expect(shown.current.starting).toBe(false);
+    expect(screen.stop).toHaveBeenCalled();
+    await act(async () => arrive());
+    expect(me.unpublishTrack).toHaveBeenCalledExactlyOnceWith(screen);
+  });
+
+  it('asks nobody again when the line breaks while the screen goes out', async () => {
+    const { shown, me, capture } = await open();
+    me.publishTrack.mockRejectedValueOnce(new Error('the connection was restarted'));
+    await act(async () => shown.current.toggle());
+    await act(async () => void shown.current.pick('window:2'));
+    expect([me.publishTrack.mock.calls.length, capture.mock.calls.length]).toEqual([2, 1]);
+    expect(shown.current).toMatchObject({ starting: false, problem: null });
+  });
+
+  it.each([
+    ['monitor', 1],
+    ['window', 0],
+  ])('shows a private call on no shared %s', async (surface, ended) => {
+    const { me, shown } = await open(async () => aScreen(surface));
+    // It hears last, so that the room has heard by then.
+    const heardOfCall = vi.fn();
+    const stopHearing = onAnotherCallBegins(heardOfCall);
+    me.getTrackPublication.mockReturnValue({ track: aScreen(surface) });
+    tellAnotherCallBegins();
+    await act(() => vi.waitFor(() => expect(heardOfCall).toHaveBeenCalledOnce()));
+    expect(me.setScreenShareEnabled).toHaveBeenCalledTimes(ended);
+
+    // One that isn't seen yet, too.
+    me.getTrackPublication.mockReturnValue(undefined);
+    me.publishTrack.mockReturnValueOnce(new Promise(() => {}));
+    await act(async () => shown.current.toggle());
+    await act(async () => void shown.current.pick('window:2'));
+    tellAnotherCallBegins();
+    await act(() => vi.waitFor(() => expect(heardOfCall).toHaveBeenCalledTimes(2)));
+    expect(shown.current.starting).toBe(ended === 0);
+    stopHearing();
   });
 
   it('asks nothing more where the system does not allow it', async () => {

@@ -1,9 +1,10 @@
-import type { Participant, Room } from 'livekit-client';
-import { useEffect, useRef, useState } from 'react';
+import type { LocalParticipant, LocalTrack, Participant, Room, Track } from 'livekit-client';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ScreenSource } from '../../../../bridge';
 import { logger } from '../../../core/log';
+import { onAnotherCallBegins } from '../../session';
 import { pickScreenShareAdapter } from './screenShareAdapter';
-import { isCaptureDismissal, sortScreenSources } from './sharingRules';
+import { isCaptureDismissal, isWholeScreen, sortScreenSources } from './sharingRules';
 import { useSharedScreen } from './useSharedScreen';
 
 type ScreenShareProblem = 'failed' | 'no-permission';
@@ -11,12 +12,15 @@ type ScreenShareProblem = 'failed' | 'no-permission';
 export interface ScreenShare {
   available: boolean;
   sharing: boolean;
+  /** The person has chosen, and nobody sees it yet. */
+  starting: boolean;
   sharedBy: Participant | null;
   /** The person is choosing what to share. */
   picking: boolean;
   sources: readonly ScreenSource[];
   loadingSources: boolean;
   problem: ScreenShareProblem | null;
+  /** Also calls off what is starting. */
   toggle(): void;
   pick(sourceId: string): void;
   cancel(): void;
@@ -29,31 +33,48 @@ interface Choice {
   sources: ScreenSource[] | null;
 }
 
+/** From the press of the button until the screen is shared, or isn't. */
+interface SetUp {
+  capture?: LocalTrack;
+  /** A private call has begun meanwhile. */
+  hidesWholeScreen?: boolean;
+}
+
+const SCREEN = 'screen_share' as Track.Source.ScreenShare;
+
 /** Who shares a screen in the room, and the way to share one's own. */
 export function useScreenShare(room: Room | null): ScreenShare {
   const [adapter] = useState(pickScreenShareAdapter);
   const { sharing, sharedBy } = useSharedScreen(room);
   const [choice, setChoice] = useState<Choice | null>(null);
   const [problem, setProblem] = useState<ScreenShareProblem | null>(null);
-  /** From the press of the button until the screen is shared, or isn't. */
-  const setUp = useRef<object | null>(null);
+  const [starting, setStarting] = useState(false);
+  const setUp = useRef<SetUp>(null);
 
   useEffect(
     () => () => {
       if (setUp.current) void adapter?.cancel();
+      setUp.current?.capture?.stop();
       setUp.current = null;
     },
     [adapter],
   );
 
-  const end = (of: object, why: ScreenShareProblem | null = null) => {
+  const end = (of: SetUp, why: ScreenShareProblem | null = null) => {
     if (setUp.current !== of) return;
     setUp.current = null;
+    setStarting(false);
     setChoice(null);
     setProblem(why);
   };
 
-  const offer = async (current: object) => {
+  const callOff = () => {
+    setUp.current?.capture?.stop();
+    if (setUp.current) end(setUp.current);
+    void adapter?.cancel();
+  };
+
+  const offer = async (current: SetUp) => {
     if (!adapter) return;
     setChoice({ sources: null });
     try {
@@ -70,16 +91,21 @@ export function useScreenShare(room: Room | null): ScreenShare {
     }
   };
 
-  const start = async (current: object) => {
+  const start = async (current: SetUp) => {
     if (!room) return end(current);
+    const { localParticipant: me } = room;
     try {
-      const publication = await room.localParticipant.setScreenShareEnabled(true, {
-        contentHint: 'detail',
-      });
-      if (publication) return end(current);
-      logger.call.error('[ScreenShare] The capture was granted but nothing got published');
-      end(current, 'failed');
+      const [capture] = await me.createScreenTracks({ contentHint: 'detail' });
+      if (!capture) throw new Error('The capture was granted but has no picture');
+      if (setUp.current !== current) return capture.stop();
+      current.capture = capture;
+      if (current.hidesWholeScreen && isWholeScreen(capture)) return callOff();
+      setStarting(true);
+      await publish(me, capture);
+      if (setUp.current === current) end(current);
+      else await me.unpublishTrack(capture);
     } catch (error) {
+      current.capture?.stop();
       logger.call.warn('[ScreenShare] The screen is not shared:', error);
       // Only the browser's question can be closed. Here the chosen window has gone meanwhile.
       const isDismissed = !adapter?.picksHere && isCaptureDismissal(error);
@@ -95,9 +121,21 @@ export function useScreenShare(room: Room | null): ScreenShare {
     }
   };
 
+  const hideWholeScreen = useEffectEvent(() => {
+    const shared = room?.localParticipant.getTrackPublication(SCREEN)?.track;
+    if (shared && isWholeScreen(shared)) void stop();
+    const { current } = setUp;
+    if (!current) return;
+    current.hidesWholeScreen = true;
+    if (current.capture && isWholeScreen(current.capture)) callOff();
+  });
+  // The call's own window would be seen there, with its picture and its subtitles.
+  useEffect(() => onAnotherCallBegins(() => hideWholeScreen()), []);
+
   return {
     available: adapter !== null,
     sharing,
+    starting,
     sharedBy,
     picking: choice !== null,
     sources: choice?.sources ?? [],
@@ -105,8 +143,9 @@ export function useScreenShare(room: Room | null): ScreenShare {
     problem,
     toggle() {
       if (sharing) return void stop();
+      if (starting) return callOff();
       if (!adapter || setUp.current) return;
-      const current = {};
+      const current: SetUp = {};
       setUp.current = current;
       setProblem(null);
       void (adapter.picksHere ? offer(current) : start(current));
@@ -115,6 +154,7 @@ export function useScreenShare(room: Room | null): ScreenShare {
       const current = setUp.current;
       if (!adapter || !room || !current) return;
       setChoice(null);
+      setStarting(true);
       try {
         const { success, error = 'CHOOSE_FAILED' } = await adapter.choose(sourceId);
         if (!success) throw new Error(error);
@@ -125,11 +165,19 @@ export function useScreenShare(room: Room | null): ScreenShare {
       }
       if (setUp.current === current) await start(current);
     },
-    cancel() {
-      if (setUp.current) end(setUp.current);
-      void adapter?.cancel();
-    },
+    cancel: callOff,
     dismissProblem: () => setProblem(null),
     openSettings: () => void adapter?.openSettings(),
   };
+}
+
+/** A short break of the line ends no sharing: the person isn't asked again for the same capture. */
+async function publish(me: LocalParticipant, capture: LocalTrack): Promise<void> {
+  try {
+    await me.publishTrack(capture);
+  } catch (error) {
+    if (capture.mediaStreamTrack.readyState === 'ended') throw error;
+    logger.call.warn('[ScreenShare] The screen is sent once more:', error);
+    await me.publishTrack(capture);
+  }
 }
