@@ -61,7 +61,6 @@ export function RoomControlBar({ state }: { state: RoomState }) {
           <RoomControl
             label={t(sharesOrWill ? 'call.screenShare.stop' : 'call.screenShare.start')}
             isPressed={sharesOrWill}
-            aria-busy={screenShare.starting}
             onClick={screenShare.toggle}
           >
             {screenShare.starting ? <Spinner size={20} label="" /> : <MonitorUp size={20} />}
