@@ -55,6 +55,34 @@ it('joins with microphone and camera, tells who comes and goes, and leaves with 
   expect([room.state, room.localParticipant.onAir]).toEqual(['disconnected', []]);
 });
 
+it.each([
+  ['excellent', 'excellent'],
+  ['good', 'good'],
+  ['poor', 'poor'],
+  ['lost', 'poor'],
+  ['unknown', 'good'],
+])('shows a line that the server calls "%s" as %s', async (quality, shown) => {
+  const onConnectionQualityChanged = vi.fn();
+  const { connect, unmount } = await open({ onConnectionQualityChanged });
+  await connect();
+  const [room] = rooms as [FakeRoom];
+  room.emit('connectionQualityChanged', quality, room.localParticipant);
+  expect(onConnectionQualityChanged).toHaveBeenLastCalledWith(shown);
+  await unmount();
+});
+
+it('tells the voices of people apart from those of the service', async () => {
+  const onOtherSpeakingChanged = vi.fn();
+  const { connect, unmount } = await open({ onOtherSpeakingChanged });
+  await connect();
+  const [room] = rooms as [FakeRoom];
+  const speakers = [room.localParticipant, { identity: 'translator_call#ana' }];
+  room.emit('activeSpeakersChanged', speakers);
+  room.emit('activeSpeakersChanged', [...speakers, { identity: 'ana' }]);
+  expect(onOtherSpeakingChanged.mock.calls).toEqual([[false], [true]]);
+  await unmount();
+});
+
 it('tells nobody gone who is only out of sight while the client reconnects', async () => {
   const onParticipantDisconnected = vi.fn();
   const { connect, unmount } = await open({ onParticipantDisconnected });

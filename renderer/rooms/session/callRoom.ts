@@ -1,5 +1,6 @@
 import i18next from 'i18next';
 import type {
+  ConnectionQuality,
   LocalParticipant,
   Participant,
   RemoteParticipant,
@@ -8,6 +9,7 @@ import type {
 } from 'livekit-client';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { logger } from '../../core/log';
+import { isServiceParticipant } from '../conventions';
 import { enterRoom, type RoomStay } from './enterRoom';
 import type { OwnDevices } from './ownDevices';
 import { liveKitReconnectPolicy } from './reconnectPolicy';
@@ -17,6 +19,8 @@ type CallQuality = 'excellent' | 'good' | 'poor' | 'reconnecting';
 export interface CallRoomOptions {
   onConnectionQualityChanged?(quality: CallQuality): void;
   onLocalSpeakingChanged?(speaking: boolean): void;
+  /** Told again whenever anybody begins or ends to speak. */
+  onOtherSpeakingChanged?(speaking: boolean): void;
   /** Not when the person themselves leaves. */
   onDisconnected?: RoomEventCallbacks['disconnected'];
   onParticipantConnected?(participant: RemoteParticipant): void;
@@ -44,6 +48,15 @@ export const NO_ROOM: CallRoomState = {
   error: null,
   localParticipant: null,
   remoteParticipants: [],
+};
+
+/** By what the server says, which may know of a loss before the client does. */
+const SHOWN_QUALITIES: Record<`${ConnectionQuality}`, CallQuality> = {
+  excellent: 'excellent',
+  good: 'good',
+  poor: 'poor',
+  lost: 'poor',
+  unknown: 'good',
 };
 
 const CAMERA_RESOLUTION = { width: 1280, height: 720 };
@@ -138,10 +151,15 @@ export class CallRoom {
       },
       connectionQualityChanged: (quality, participant) => {
         if (!isMe(participant)) return;
-        tellQuality(quality === 'excellent' || quality === 'poor' ? quality : 'good');
+        tellQuality(SHOWN_QUALITIES[quality]);
       },
-      activeSpeakersChanged: (speakers) =>
-        this.getOptions().onLocalSpeakingChanged?.(speakers.some(isMe)),
+      activeSpeakersChanged: (speakers) => {
+        const { onLocalSpeakingChanged, onOtherSpeakingChanged } = this.getOptions();
+        onLocalSpeakingChanged?.(speakers.some(isMe));
+        onOtherSpeakingChanged?.(
+          speakers.some((speaker) => !isMe(speaker) && !isServiceParticipant(speaker.identity)),
+        );
+      },
     };
   }
 

@@ -139,6 +139,8 @@ export class FakePublication {
   isMuted = false;
   track: FakeTrack | undefined;
   quality: number | undefined;
+  /** What the server knows of it: it forgets it with each subscription. */
+  servedQuality: number | undefined;
   /** Whether the server gives the track to whoever wants it. */
   isAvailable = true;
 
@@ -160,6 +162,7 @@ export class FakePublication {
 
   setSubscribed(wanted: boolean): void {
     this.isDesired = wanted;
+    if (!wanted) this.servedQuality = undefined;
     if (wanted && !this.track && this.isAvailable) {
       this.track = new FakeTrack(this.kind);
       this.room.emit('trackSubscribed', this.track, this, this.participant);
@@ -171,7 +174,13 @@ export class FakePublication {
   }
 
   setVideoQuality(quality: number): void {
-    if (this.isDesired) this.quality = quality;
+    if (!this.isDesired || this.quality === quality) return;
+    this.quality = quality;
+    this.emitTrackUpdate();
+  }
+
+  emitTrackUpdate(): void {
+    this.servedQuality = this.quality;
   }
 }
 

@@ -120,6 +120,9 @@ export class SubscriptionKeeper {
   ): void {
     try {
       publication.setSubscribed(wanted);
+      // The server forgets with a subscription how large a picture was wanted, and the client never
+      // repeats itself: whoever comes back into a tile would arrive in full size.
+      if (wanted && hasFace(publication)) publication.emitTrackUpdate();
     } catch (error) {
       logger.call.error(`❌ [TrackSubscription] Error suscribiendo a ${identity}:`, error);
     }

@@ -83,8 +83,17 @@ describe('in a room of many', () => {
     const subscription = enter();
     subscription.setVisiblesEnLaRejilla(['ana', 'cleo', 'dan']);
     vi.advanceTimersByTime(200);
-    expect([camera.isDesired, camera.quality, hidden.isDesired]).toEqual([true, 1, false]);
+    expect([camera.isDesired, camera.servedQuality, hidden.isDesired]).toEqual([true, 1, false]);
     expect([...room.remoteParticipants.values()].map(sharesScreen)).toEqual([true, true]);
+
+    for (const tiles of [
+      ['cleo', 'dan', 'eva'],
+      ['ana', 'cleo', 'dan'],
+    ]) {
+      subscription.setVisiblesEnLaRejilla(tiles);
+      vi.advanceTimersByTime(200);
+    }
+    expect([camera.isDesired, camera.servedQuality]).toEqual([true, 1]);
 
     subscription.setVisiblesEnLaRejilla([]);
     vi.advanceTimersByTime(200);

@@ -133,6 +133,28 @@ it('waits for somebody who comes back, and as long as its own connection is gone
   expect([room.disconnect.mock.calls.length, endings()]).toEqual([0, 0]);
 });
 
+it('shows nobody speaking whose voice no longer reaches the room, however much one says', async () => {
+  const speaking = texts.call.isSpeaking.replace('{{name}}', '');
+  await say('call_answered');
+  await fill('ben');
+  await act(async () => {
+    room.options.onOtherSpeakingChanged?.(true);
+    Reflect.get(callSocketService, 'bus').emit('remote_user_speaking', {
+      call_session_id: 's1',
+      is_speaking: true,
+    });
+  });
+  expect(screen.text()).toContain(speaking);
+  for (const _ownWords of [1, 2, 3]) {
+    await act(async () => room.options.onOtherSpeakingChanged?.(false));
+    expect(screen.text()).toContain(speaking);
+    await pass(700);
+  }
+  expect(screen.text()).not.toContain(speaking);
+  await act(async () => room.options.onOtherSpeakingChanged?.(true));
+  expect(screen.text()).toContain(speaking);
+});
+
 it('ends when its room is closed while it reconnects', async () => {
   await say('call_answered');
   await fill('ben');

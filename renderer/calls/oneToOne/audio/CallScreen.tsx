@@ -75,7 +75,10 @@ function AudioCall({ call }: { call: CallData }) {
   const waitingForBot = isTranslated && translator.waitingForBot;
   const translationStatus = isTranslated && translator.translationStatus;
   const isTheirVoiceHeard =
-    call.isRemoteSpeaking && viewState === 'connected' && call.connectionQuality !== 'reconnecting';
+    call.isRemoteSpeaking &&
+    audioCall.isOtherVoiceInRoom &&
+    viewState === 'connected' &&
+    call.connectionQuality !== 'reconnecting';
 
   return (
     <main className="call-screen stage">

@@ -7,6 +7,7 @@ import { type CallData, type CallPhase, callStore, tellCallGoesOnElsewhere } fro
 import { useTranslationBotWait } from '../translator';
 import { useCallEnd } from '../useCallEnd';
 import { useSpeakingEmitter } from '../useSpeakingEmitter';
+import { useVoiceInRoom } from '../useVoiceInRoom';
 import { useWhenLeftAlone } from '../useWhenLeftAlone';
 
 interface AudioCallOptions {
@@ -23,12 +24,14 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const [isRoomLost, setIsRoomLost] = useState(false);
   const [connectedTime, setConnectedTime] = useState<number | null>(null);
   const translator = useTranslationBotWait(callSessionId);
+  const otherVoice = useVoiceInRoom();
 
   const media = useLiveKitRoom({
     initialMedia: { microphone: true, camera: false },
     inputDeviceId,
     onConnectionQualityChanged: callStore.getState().setConnectionQuality,
     onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),
+    onOtherSpeakingChanged: otherVoice.note,
     onDisconnected(reason) {
       logger.call.warn('[CallScreen] La sala se ha cerrado:', reason);
       if (disconnectOutcome(reason) === 'replaced') {
@@ -94,6 +97,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     translator,
     connectedTime,
     viewState: viewState(),
+    isOtherVoiceInRoom: otherVoice.isThere,
     async hangUp() {
       setIsHangingUp(true);
       translator.clearTranslationTimers();
