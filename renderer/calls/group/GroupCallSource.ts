@@ -21,15 +21,19 @@ export function GroupCallSource({
     kind: 'group',
     title: groupName,
     async join(): Promise<CallSession> {
+      const isOver = () => new Error(i18next.t('groups.incomingCall.noActiveCall'));
       // The join would begin another one, and ring at everybody.
-      if (callSessionId && (await groupCallService.isOver(callSessionId))) {
-        throw new Error(i18next.t('groups.incomingCall.noActiveCall'));
-      }
+      if (callSessionId && (await groupCallService.isOver(callSessionId))) throw isOver();
       const answer = await replaceOldCall(() => groupCallService.joinGroupCall(call));
       if (!answer.success) {
         throw new Error(otherCallText(answer.error) ?? (answer.error || GROUP_JOIN_FAILED));
       }
       const { data } = answer;
+      if (callSessionId && data.isNewCall && data.callSessionId !== callSessionId) {
+        // Its caller gave up in this very moment.
+        await groupCallService.leaveGroupCall(data);
+        throw isOver();
+      }
       return {
         sessionId: data.callSessionId,
         roomName: data.roomName,

@@ -272,6 +272,32 @@ it('does not call a group anew for who answers once its call is over', async () 
   expect(openWindow).not.toHaveBeenCalled();
 });
 
+it('calls nobody who accepts a call just as its caller gives up', async () => {
+  service.replies['GET /calls/group/s2/status'] = {};
+  service.replies[JOIN] = { body: { ...answerWith().body, is_new_call: true } };
+  await open(GroupCallScreen, { callSessionId: 's2' });
+  await reads(groups.incomingCall.noActiveCall);
+  const [left] = service.requests.filter((request) => request.call === LEAVE);
+  expect(left?.body).toEqual({ call_session_id: 's1' });
+});
+
+it('keeps the window until it has left the call that a late answer lets it into', async () => {
+  let answer = () => {};
+  service.replies['GET /calls/group/s1/status'] = {};
+  service.replies[JOIN] = () =>
+    new Promise((resolve) => {
+      answer = () => resolve(answerWith());
+    });
+  await open(GroupCallScreen, { callSessionId: 's1' });
+  await vi.waitFor(() => expect(service.count(JOIN)).toBe(1));
+  await hear('group_call_ended', { group_id: 'g1', call_session_id: 's1' });
+  await reads(call.callEnded);
+  expect([closeWindow.mock.calls.length, service.count(LEAVE)]).toEqual([0, 0]);
+  await act(async () => answer());
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
+  expect(service.count(LEAVE)).toBe(1);
+});
+
 it('still shows the call of one group when that of another one ends', async () => {
   await open(WaitingForGroupCall);
   await vi.waitFor(() => expect(groupCallStore.getState().callState).toBe('waiting'));

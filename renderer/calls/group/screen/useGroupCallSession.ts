@@ -26,6 +26,8 @@ export function useGroupCallSession(
   const [session, setSession] = useState<CallSession | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const hasLeft = useRef(false);
+  /** Settles, with what went wrong, once nobody is in the call who doesn't want to be. */
+  const joining = useRef<Promise<unknown>>(undefined);
   const [isOver, setIsOver] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
   const sessionId = session?.sessionId || callSessionId;
@@ -36,14 +38,18 @@ export function useGroupCallSession(
       // Or the others would see somebody who isn't there.
       if (!isShown() || hasLeft.current) await source.leave(joined.sessionId);
       else setSession(joined);
+      return undefined;
     } catch (error) {
-      if (isShown()) await fail(error);
+      return error;
     }
   };
   useLastingEffect(() => {
     if (!groupId) return undefined;
     let isShown = true;
-    void join(() => isShown);
+    joining.current = join(() => isShown);
+    void joining.current.then((error) => {
+      if (error && isShown) void fail(error);
+    });
     return () => {
       isShown = false;
     };
@@ -59,7 +65,9 @@ export function useGroupCallSession(
       // In the main window the person could call nobody any more while the others go on.
       forgetGroupCall(groupId);
     }
-    if (sessionId && tellsService) await waitBrieflyFor(source.leave(sessionId));
+    const left = sessionId && tellsService ? source.leave(sessionId) : undefined;
+    // With the window would go who has to leave what a late answer brings.
+    await waitBrieflyFor(Promise.all([left, session ? undefined : joining.current]));
     return true;
   };
 
