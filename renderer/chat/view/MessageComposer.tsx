@@ -65,8 +65,8 @@ export function MessageComposer(props: MessageComposerProps) {
   const [isSaving, setSaving] = useState(false);
   const [isRecording, setRecording] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  /** What is on its way, for as long as it also stands in the field. */
-  const leaving = useRef('');
+  /** What is on its way, or waits for the text before it, for as long as it also stands in the field. */
+  const leaving = useRef<string[]>([]);
   const link = useLinkPreview(initialText === undefined ? text : '');
   const isCorrection = initialText !== undefined;
   const hasText = text.trim() !== '';
@@ -77,28 +77,49 @@ export function MessageComposer(props: MessageComposerProps) {
     if (!hidden) focusEnd(field.current);
   }, [hidden, focusFor]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only once the text before has arrived
+  useEffect(() => {
+    if (!isSaving) void sendNext();
+  }, [isSaving]);
+
   const change = (next: string) => {
-    if (!next.includes(leaving.current)) leaving.current = '';
+    leaving.current = leaving.current.filter((sent) => next.includes(sent));
     setText(next);
     props.onType?.();
     link.follow(next);
   };
 
+  const sendNext = async () => {
+    const [sent] = leaving.current;
+    if (!sent) return;
+    setSaving(true);
+    const isSent = await props.onSend(sent, link.previewFor(sent));
+    // Whatever was written meanwhile stays, and so does all that could not be sent.
+    if (!isSent) leaving.current = [];
+    else if (leaving.current[0] === sent) {
+      leaving.current.shift();
+      setText((typed) => typed.replace(sent, '').trimStart());
+      link.forget();
+    }
+    setSaving(false);
+  };
+
   const send = async () => {
+    if (keepsText && !disabled) {
+      const added = leaving.current.reduce((rest, one) => rest.replace(one, ''), text).trim();
+      if (!added) return;
+      leaving.current.push(added);
+      // The next text begins on a line of its own.
+      if (isSaving) return setText(`${text.trimEnd()}\n`);
+      return sendNext();
+    }
     const sent = text.trim();
     if (!sent || disabled || isSaving) return;
     const preview = link.previewFor(sent);
-    if (isCorrection || keepsText) {
+    if (isCorrection) {
       setSaving(true);
-      leaving.current = sent;
-      const isSent = await props.onSend(sent, preview);
-      setSaving(false);
-      if (!isSent || isCorrection) return;
-      // Whatever was written meanwhile stays.
-      const arrived = leaving.current;
-      setText((typed) => typed.replace(arrived, '').trimStart());
-      link.forget();
-      return;
+      await props.onSend(sent, preview);
+      return setSaving(false);
     }
     setText('');
     link.forget();

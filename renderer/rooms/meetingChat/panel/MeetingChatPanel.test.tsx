@@ -69,6 +69,31 @@ it('keeps a text until it has arrived, and whatever is written meanwhile, for ea
   await again.unmount();
 });
 
+it('sends each text by itself that was written on a slow line', async () => {
+  let arrive = () => {};
+  send.mockReset().mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        arrive = () => resolve({ ok: true });
+      }),
+  );
+  const { field, enter, unmount } = await open({ meetingId: 'm4' });
+  await typeInto(field(), 'sí');
+  await enter();
+  await typeInto(field(), 'sí ok');
+  await enter();
+  await typeInto(field(), `${field().value}ya voy`);
+  expect(send).toHaveBeenCalledOnce();
+  await act(async () => arrive());
+  expect(field().value).toBe('ok\nya voy');
+  await enter();
+  await act(async () => arrive());
+  await act(async () => arrive());
+  expect(send.mock.calls.map(([text]) => text)).toEqual(['sí', 'ok', 'ya voy']);
+  expect(field().value).toBe('');
+  await unmount();
+});
+
 it('leaves a text alone that was written anew while the one before was on its way', async () => {
   let arrive = () => {};
   send.mockImplementation(

@@ -215,6 +215,21 @@ it.each([
   expect(sent).toHaveLength(count);
 });
 
+it.each([
+  ['the chat has it', true, { ok: true }],
+  ['the chat does not', false, { ok: false, refusal: 'failed' }],
+])('looks into the chat for a file that nobody confirms: %s', async (_name, isThere, result) => {
+  vi.useFakeTimers();
+  service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
+  service.replies[HISTORY] = () => ({
+    body: { messages: isThere ? [row(sent[0]?.id ?? '')] : [] },
+  });
+  answer = () => {};
+  const sending = chat.attach('m 1', new File(['%PDF'], 'a.pdf', { type: 'application/pdf' }));
+  await vi.runAllTimersAsync();
+  expect(await sending).toMatchObject(result);
+});
+
 it('says so when the right to share files was taken away while one was on its way', async () => {
   service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
   answer = (id) => tell('message_error', { message_id: id, error: 'chat_closed' });

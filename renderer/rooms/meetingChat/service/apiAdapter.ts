@@ -153,10 +153,12 @@ export class MeetingChatApiAdapter {
       sent_at: serviceNow(),
     });
     // The person may have lost the right to share files while this one was on its way.
-    const motive = (await taken)?.motive;
-    if (!motive) return answer;
-    logger.messaging.warn(`[ChatReunión] El archivo subió, pero no se admite: ${motive}`);
-    return { ok: false, refusal: toUploadRefusal(motive) };
+    const { hasArrived, motive } = (await taken) ?? { hasArrived: true };
+    if (hasArrived || (!motive && (await this.newest(meetingId))?.some((one) => one.id === id))) {
+      return answer;
+    }
+    logger.messaging.warn(`[ChatReunión] El archivo subió, pero no se admite: ${motive ?? ''}`);
+    return { ok: false, refusal: motive ? toUploadRefusal(motive) : 'failed' };
   }
 
   async subirALaReunion(meetingId: string, file: File): Promise<AttachResult> {
@@ -211,13 +213,17 @@ export class MeetingChatApiAdapter {
     const { hasArrived, motive } = await answer;
     if (hasArrived) return { ok: true };
     // The service may refuse without a word, or tell the others alone: then the chat itself shows it.
-    const newest = { limit: MAX_HISTORY_PAGE, offset: 0 };
-    const page = motive
-      ? REJECTED
-      : await withinTime(this.history(meetingId, newest), PAGE_TIMEOUT_MS).catch(() => REJECTED);
-    if (page.ok && page.value.every(({ id }) => id !== messageId)) return { ok: true };
+    const newest = motive ? undefined : await this.newest(meetingId);
+    if (newest?.every(({ id }) => id !== messageId)) return { ok: true };
     logger.messaging.warn(`[ChatReunión] No se pudo borrar: ${motive ?? 'sin respuesta'}`);
     return REJECTED;
+  }
+
+  /** Nothing when the service doesn't tell in time. */
+  private async newest(meetingId: string): Promise<MeetingChatMessage[] | undefined> {
+    const reading = this.history(meetingId, { limit: MAX_HISTORY_PAGE, offset: 0 });
+    const page = await withinTime(reading, PAGE_TIMEOUT_MS).catch(() => REJECTED);
+    return page.ok ? page.value : undefined;
   }
 
   /** Answers how to end it. */
