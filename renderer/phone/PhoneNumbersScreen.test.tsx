@@ -1,7 +1,7 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import es from '../../locales/es.json';
-import { openScreen, signInAs } from '../core/testing';
+import { fakeMicrophone, openScreen, signInAs } from '../core/testing';
 import { PhoneNumbersApi, PhoneNumbersApiContext } from './api';
 import { PhoneNumbersScreen } from './PhoneNumbersScreen';
 
@@ -24,7 +24,10 @@ const open = () =>
   );
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
 it('sends everybody away who is not on the list', async () => {
   signInAs('ben');
@@ -34,6 +37,7 @@ it('sends everybody away who is not on the list', async () => {
 });
 
 it('keeps its tabs shut while a call is under way', async () => {
+  fakeMicrophone();
   signInAs('ana');
   const { container, reads, type, findAll, unmount } = await open();
   const areShut = () =>

@@ -5,6 +5,7 @@ import { endCallsHere, hasCallHere, isInOtherCall } from '../../core/callsHere';
 import { i18nReady } from '../../core/language';
 import { AuthStore, type UserRecord } from '../../core/session';
 import {
+  fakeMicrophone,
   fakeService,
   type OpenedScreen,
   openScreen,
@@ -29,6 +30,7 @@ beforeAll(async () => void (await i18nReady));
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
+  fakeMicrophone();
   signInAs('ana');
   AuthStore.setState({ user: { id: 'ana', preferredLanguage: 'fr-CA' } as UserRecord });
   service = fakeService();

@@ -2,8 +2,9 @@ import i18next from 'i18next';
 import { logger } from '../../core/log';
 import { apiClient, asRecord, readText, requestService, safeJsonParse } from '../../core/net';
 import type { VoiceGender } from '../../core/ui';
+import { tellDeviceTrouble } from '../../rooms';
 import { callService, otherCallText } from '../api';
-import { PersonRoom } from './personRoom';
+import { ownMicrophone, PersonRoom } from './personRoom';
 
 export interface LocalTranslationState {
   /** This and all below but `session` only while both people are in the room through this page. */
@@ -108,11 +109,11 @@ export class LocalTranslationSession {
   }
 
   toggleMicrophone = async (participantNumber: 1 | 2): Promise<void> => {
-    await this.rooms[participantNumber - 1]?.toggleMicrophone();
+    this.rooms[participantNumber - 1]?.devices.press('microphone');
   };
 
   isMicrophoneEnabled = (participantNumber: 1 | 2): boolean =>
-    this.rooms[participantNumber - 1]?.isMicrophoneEnabled() ?? false;
+    this.rooms[participantNumber - 1]?.devices.getWishes().microphone ?? false;
 
   /** Never fails: without the service the session still ends here. */
   endSession = async ({ withPage = false } = {}): Promise<void> => {
@@ -141,6 +142,9 @@ export class LocalTranslationSession {
             inputDeviceId: deviceId,
             outputDeviceId,
           },
+          ownMicrophone({ inputDeviceId: deviceId }, () =>
+            tellDeviceTrouble({ kind: 'microphone', isAnswer: false }),
+          ),
           {
             activeSpeakersChanged: (people) => {
               const isSpeaking = people.some(({ isLocal }) => isLocal);

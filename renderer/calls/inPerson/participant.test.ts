@@ -55,7 +55,7 @@ it('tries again after a failure, and stays muted in the next room', async () => 
   await participant.join();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(statuses()).toEqual(['connecting', 'connecting', 'connected']);
-  await participant.toggleMute();
+  participant.toggleMute();
   rooms[1]?.emit('disconnected', 3);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(refuse).toHaveBeenCalledTimes(3);
@@ -69,14 +69,14 @@ it('is not heard when they mute themselves while their microphone still opens', 
     const { localParticipant } = this;
     const open = localParticipant.setMicrophoneEnabled.bind(localParticipant);
     vi.spyOn(localParticipant, 'setMicrophoneEnabled').mockImplementationOnce(async (isOn) => {
-      await participant.toggleMute();
+      participant.toggleMute();
       return open(isOn);
     });
     await connect.call(this);
   });
   await participant.join();
-  expect(rooms[0]?.localParticipant.onAir).toEqual([]);
-  expect(reports.at(-1)).toMatchObject({ status: 'connected', isMuted: true });
+  await vi.waitFor(() => expect(reports.at(-1)?.isMuted).toBe(true));
+  await vi.waitFor(() => expect(rooms[0]?.localParticipant.onAir).toEqual([]));
 });
 
 it('comes back once, also from a room that was lost before the microphone was open', async () => {
@@ -86,34 +86,25 @@ it('comes back once, also from a room that was lost before the microphone was op
     await this.disconnect();
     this.emit('disconnected', 3);
   });
-  await participant.join();
+  void participant.join();
   await vi.advanceTimersByTimeAsync(60_000);
   expect([rooms.length, reports.at(-1)?.status]).toEqual([2, 'connected']);
 });
 
-it('is muted while the own microphone is gone, and heard again once it is back', async () => {
-  const devices = new EventTarget();
-  vi.stubGlobal('navigator', { mediaDevices: devices });
+it('never speaks through the microphone of the other one, and says that it is silent', async () => {
+  const showNotification = vi.fn(async () => ({ success: true }));
+  vi.stubGlobal('desktopApi', { showNotification });
   await participant.join();
   const [room] = rooms as [FakeRoom];
   const me = room.localParticipant;
   const microphone = { mediaStreamTrack: { readyState: 'ended' }, setDeviceId: async () => {} };
-  room.emit('localTrackPublished', { audioTrack: microphone }, me);
-  // The client tries another one, and mutes when there is none.
+  room.emit('localTrackPublished', { source: 'microphone', audioTrack: microphone }, me);
   await expect(microphone.setDeviceId()).rejects.toThrow();
-  me.trackPublications.clear();
-  room.emit('trackMuted', { track: microphone }, me);
+  room.emit('trackMuted', { source: 'microphone', track: microphone }, me);
+  await vi.waitFor(() => expect(me.onAir).toEqual([]));
   expect(reports.at(-1)?.isMuted).toBe(true);
-
-  const gone = Object.assign(new Error('no such device'), { name: 'OverconstrainedError' });
-  const open = vi.spyOn(me, 'setMicrophoneEnabled').mockRejectedValueOnce(gone);
-  devices.dispatchEvent(new Event('devicechange'));
-  await vi.waitFor(() => expect(open).toHaveBeenCalledOnce());
-  expect(reports.at(-1)?.isMuted).toBe(true);
-  await vi.waitFor(() => {
-    devices.dispatchEvent(new Event('devicechange'));
-    expect(reports.at(-1)?.isMuted).toBe(false);
-  });
+  expect(showNotification).toHaveBeenCalledOnce();
+  vi.unstubAllGlobals();
 });
 
 it('tries no more once the session has ended', async () => {

@@ -1,7 +1,14 @@
+import i18next from 'i18next';
 import type { ParticipantStatus, ParticipantWindowData } from '../../../bridge';
 import { logger } from '../../core/log';
-import { createDeferredTimers, liveKitReconnectPolicy, type RoomEventCallbacks } from '../../rooms';
-import { PersonRoom } from './personRoom';
+import { showNotification } from '../../core/notices';
+import {
+  createDeferredTimers,
+  liveKitReconnectPolicy,
+  type OwnDevices,
+  type RoomEventCallbacks,
+} from '../../rooms';
+import { ownMicrophone, PersonRoom } from './personRoom';
 
 type DisconnectReason = Parameters<RoomEventCallbacks['disconnected']>[0];
 
@@ -20,8 +27,9 @@ export class Participant {
   private readonly retry = createDeferredTimers();
   private state: ParticipantStatus;
   private isOver = false;
-  /** By hand, and not for want of a microphone. */
-  private isSilenced = false;
+  /** Who was muted stays so in the next room. */
+  private readonly devices: OwnDevices;
+  private readonly stopWatching: () => void;
 
   constructor(
     private readonly data: ParticipantWindowData,
@@ -32,20 +40,24 @@ export class Participant {
     const { participantNumber } = data;
     this.number = participantNumber;
     this.state = { participantNumber, status: 'disconnected', isMuted: false };
+    this.devices = ownMicrophone(data, () => this.tellSilence());
+    this.devices.onChange(() => this.show({ isMuted: !this.devices.getWishes().microphone }));
+    this.stopWatching = this.devices.watch();
   }
 
   async join(retryCount = 0): Promise<void> {
-    const room = new PersonRoom(this.data, {
-      reconnecting: () => this.show({ status: 'reconnecting' }),
+    const showBreak = () => this.show({ status: 'reconnecting' });
+    const room = new PersonRoom(this.data, this.devices, {
+      reconnecting: showBreak,
+      // All that the client says as long as the network is gone but looks well to the engine.
+      signalReconnecting: showBreak,
       reconnected: () => this.show({ status: 'connected' }),
       disconnected: (reason) => this.handleLoss(reason),
-      microphoneIsThere: (isThere) => this.show({ isMuted: !isThere }),
     });
     this.room = room;
-    // Who was muted stays so in the next room.
-    this.show({ status: 'connecting', isMuted: this.isSilenced });
+    this.show({ status: 'connecting' });
     try {
-      if (await room.join(() => this.isSilenced)) this.show({ status: 'connected' });
+      if (await room.join()) this.show({ status: 'connected' });
     } catch (error) {
       logger.livekit.error(`${this.tag} No se pudo entrar en la sala:`, error);
       await room.leave();
@@ -55,30 +67,14 @@ export class Participant {
     }
   }
 
-  async toggleMute(): Promise<void> {
-    const { status, isMuted } = this.state;
-    if (status === 'connecting' || status === 'disconnected') {
-      // The room heeds it as soon as it is joined.
-      this.isSilenced = !isMuted;
-      this.show({ isMuted: this.isSilenced });
-      return;
-    }
-    try {
-      const isHeard = await this.room?.toggleMicrophone();
-      if (isHeard === undefined) {
-        logger.livekit.warn(`${this.tag} Toggle mute ignorado`);
-        return;
-      }
-      this.isSilenced = !isHeard;
-      this.show({ isMuted: this.isSilenced });
-    } catch (error) {
-      logger.livekit.error(`${this.tag} No se pudo cambiar el micrófono:`, error);
-    }
-  }
+  toggleMute = (): void => this.devices.press('microphone');
+
+  muteByOthers = (): (() => void) => this.devices.muteByOthers();
 
   /** For good: no attempt follows. */
   async end(): Promise<void> {
     this.isOver = true;
+    this.stopWatching();
     this.retry.cancelarTodo();
     await this.room?.leave();
     this.state = { ...this.state, status: 'disconnected' };
@@ -87,8 +83,6 @@ export class Participant {
 
   /** Once joined, the client itself tries to come back; this is what it can't undo. */
   private handleLoss(reason: DisconnectReason): void {
-    // A join that is under way fails by itself.
-    if (this.state.status === 'connecting') return;
     logger.livekit.warn(`${this.tag} Fuera de la sala:`, reason);
     this.show({ status: 'disconnected' });
     void this.room?.leave();
@@ -106,6 +100,14 @@ export class Participant {
     if (this.isOver) return;
     const delayMs = liveKitReconnectPolicy.nextRetryDelayInMs({ retryCount, elapsedMs: 0 }) ?? 0;
     this.retry.aplazar(() => void this.join(retryCount + 1), delayMs);
+  }
+
+  /** On the desktop: nobody ever sees this window. */
+  private tellSilence(): void {
+    void showNotification({
+      title: i18next.t('localTranslation.person', { number: this.number }),
+      body: i18next.t('call.microphoneFailed'),
+    });
   }
 
   private show(changes: Partial<ParticipantStatus>): void {

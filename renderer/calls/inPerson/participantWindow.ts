@@ -22,7 +22,7 @@ function startParticipant(): () => void {
     await participant?.end();
   };
   const removers = [
-    desktop.onToggleMute(() => void participant?.toggleMute()),
+    desktop.onToggleMute(() => participant?.toggleMute()),
     desktop.onEndSession(async () => {
       logger.livekit.log('[ParticipantWindow] Recibido comando end-session');
       await end();

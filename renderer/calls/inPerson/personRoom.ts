@@ -1,19 +1,15 @@
 import { AUDIO_CONFIG } from '../../core/constants';
-import { logger } from '../../core/log';
 import { normaliseLanguageCode } from '../../core/net';
 import {
-  checkRoomServerUrl,
-  createMediaRoom,
+  enterRoom,
   isTranslatorBot,
   isTranslatorTrack,
   type Listener,
-  listenToRoom,
   liveKitReconnectPolicy,
-  MANUAL_SUBSCRIPTION,
-  type Room,
+  OwnDevices,
   type RoomEventCallbacks,
+  type RoomStay,
   SubscriptionKeeper,
-  stopTracksAndDisconnect,
   VoicePlayer,
 } from '../../rooms';
 
@@ -26,143 +22,70 @@ export interface Seat {
   outputDeviceId?: string;
 }
 
-interface PersonListeners extends Partial<RoomEventCallbacks> {
-  /** Their microphone was pulled out, or is back: nobody hears them in between. */
-  microphoneIsThere?(isThere: boolean): void;
-}
-
-const NO_SUCH_DEVICE = ['OverconstrainedError', 'NotFoundError'];
 const FULL_VOLUME = { translationPercent: 100, originalVoicePercent: 0 };
+
+/** Any other microphone is the other person's. Who has lost their own goes on once it is back. */
+export function ownMicrophone(
+  { inputDeviceId }: Pick<Seat, 'inputDeviceId'>,
+  onTrouble: () => void,
+  isOn = true,
+): OwnDevices {
+  const needs = { microphoneId: inputDeviceId, comesBack: true, onTrouble };
+  return new OwnDevices({ microphone: isOn, camera: false }, needs);
+}
 
 /**
  * One of two people at one computer, in the media room. Their own microphone goes in, and out of their
  * headset comes only the translator: the other person sits beside them.
  */
 export class PersonRoom {
-  private room: Room | null = null;
   private voices: SubscriptionKeeper | undefined;
-  private stopListening = () => {};
-  private isSwitching = false;
-  private isUnplugged = false;
-  private hasLeft = false;
+  private stay: RoomStay | undefined;
 
   constructor(
     private readonly seat: Seat,
-    private readonly listeners: PersonListeners,
+    readonly devices: OwnDevices,
+    private readonly listeners: Partial<RoomEventCallbacks>,
   ) {}
 
-  /** True once the person hears and is heard, false when they left meanwhile. Rejects when it failed. */
-  async join(isMuted = () => false): Promise<boolean> {
-    const { livekitUrl, token, inputDeviceId, outputDeviceId } = this.seat;
-    const address = checkRoomServerUrl(livekitUrl);
-    this.isSwitching = true;
-    try {
-      const room = await createMediaRoom({
+  /** True once the person hears the translator, false when they left meanwhile. Rejects when it failed. */
+  async join(): Promise<boolean> {
+    const { livekitUrl, token, language, inputDeviceId, outputDeviceId } = this.seat;
+    this.stay = enterRoom({
+      url: livekitUrl,
+      token,
+      options: {
         reconnectPolicy: liveKitReconnectPolicy,
         dynacast: true,
         adaptiveStream: true,
-        // Any other microphone is the other person's.
         audioCaptureDefaults: {
           ...AUDIO_CONFIG,
           ...(inputDeviceId && { deviceId: { exact: inputDeviceId } }),
         },
-      });
-      if (this.hasLeft) return false;
-      this.room = room;
-      this.stopListening = this.listen(room);
-      await room.connect(address, token, MANUAL_SUBSCRIPTION);
-      if (!this.hasLeft) {
-        this.voices = new SubscriptionKeeper(
-          room,
-          translationsInto(this.seat.language),
-          new VoicePlayer(FULL_VOLUME, outputDeviceId),
-        );
-        if (!isMuted()) await this.openMicrophone(room);
-        // It may take seconds to open, and nobody wants to be heard against their will.
-        if (isMuted()) await room.localParticipant.setMicrophoneEnabled(false);
-      }
-      if (this.hasLeft) {
-        logger.livekit.log('Se cerró mientras se abría el micrófono; apagándolo');
-        await stopTracksAndDisconnect(room);
-        return false;
-      }
-      if (room.state === 'disconnected') throw new Error('The room was lost while joining');
-      return true;
-    } catch (error) {
-      // Who has left doesn't want to know how the attempt ended.
-      if (this.hasLeft) return false;
-      throw error;
-    } finally {
-      this.isSwitching = false;
-    }
-  }
-
-  private async openMicrophone({ localParticipant }: Room): Promise<void> {
-    try {
-      await localParticipant.setMicrophoneEnabled(true);
-    } catch (error) {
-      if (!NO_SUCH_DEVICE.includes((error as Error).name)) throw error;
-      this.missMicrophone();
-    }
-  }
-
-  private missMicrophone(): void {
-    this.isUnplugged = true;
-    this.listeners.microphoneIsThere?.(false);
-  }
-
-  private listen(room: Room): () => void {
-    const { microphoneIsThere, ...listeners } = this.listeners;
-    const stopListening = listenToRoom(room, {
-      ...listeners,
-      localTrackPublished: ({ audioTrack }) => {
-        // For a device that is gone the client takes another one. Refused that, it mutes the person.
-        if (audioTrack) audioTrack.setDeviceId = refuseOtherDevice;
       },
-      trackMuted: ({ track }, participant) => {
-        if (participant !== room.localParticipant) return;
-        if (track?.mediaStreamTrack.readyState === 'ended') this.missMicrophone();
-      },
+      devices: this.devices,
+      listen: () => ({
+        ...this.listeners,
+        localTrackPublished: ({ audioTrack }) => {
+          // For a device that is gone the client takes another one. Refused that, it mutes the person.
+          if (audioTrack) audioTrack.setDeviceId = refuseOtherDevice;
+        },
+      }),
     });
-    const lookForMicrophone = async () => {
-      if (!this.isUnplugged) return;
-      // As long as it isn't back, this fails.
-      const isOn = await this.toggleMicrophone().catch(() => undefined);
-      if (isOn) microphoneIsThere?.(true);
-    };
-    const { mediaDevices } = navigator;
-    mediaDevices?.addEventListener('devicechange', lookForMicrophone);
-    return () => {
-      stopListening();
-      mediaDevices?.removeEventListener('devicechange', lookForMicrophone);
-    };
-  }
-
-  /** Answers whether the microphone is on now; nothing while it is still being switched. */
-  async toggleMicrophone(): Promise<boolean | undefined> {
-    if (!this.room || this.isSwitching) return undefined;
-    const { localParticipant } = this.room;
-    const isEnabled = !localParticipant.isMicrophoneEnabled;
-    this.isSwitching = true;
-    try {
-      await localParticipant.setMicrophoneEnabled(isEnabled);
-      this.isUnplugged = false;
-      return isEnabled;
-    } finally {
-      this.isSwitching = false;
-    }
-  }
-
-  isMicrophoneEnabled(): boolean {
-    return this.room?.localParticipant.isMicrophoneEnabled ?? false;
+    const room = await this.stay.entered;
+    if (!room) return false;
+    this.voices = new SubscriptionKeeper(
+      room,
+      translationsInto(language),
+      new VoicePlayer(FULL_VOLUME, outputDeviceId),
+    );
+    return true;
   }
 
   /** The listeners hear no more. Never fails. */
   async leave(): Promise<void> {
-    this.hasLeft = true;
-    this.stopListening();
     this.voices?.cleanup();
-    if (this.room) await stopTracksAndDisconnect(this.room);
+    await this.stay?.leave();
   }
 }
 

@@ -59,6 +59,7 @@ export function fakeMicrophone() {
   vi.stubGlobal('MediaRecorder', FakeRecorder);
   vi.stubGlobal('AudioContext', FakeAudioContext);
   vi.stubGlobal('navigator', {
+    language: navigator.language,
     mediaDevices: {
       async getUserMedia() {
         await microphone.grant();

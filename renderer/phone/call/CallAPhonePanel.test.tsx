@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import es from '../../../locales/es.json';
 import { AuthStore } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
-import { openScreen, signInAs } from '../../core/testing';
+import { fakeMicrophone, openScreen, signInAs } from '../../core/testing';
 import type { PhoneErrorCode, PhoneNumbersApi } from '../api';
 import { PhoneNumbersApiContext } from '../api';
 import { CallAPhonePanel } from './CallAPhonePanel';
@@ -44,10 +44,14 @@ function fakeApi() {
 let api: ReturnType<typeof fakeApi>;
 beforeEach(() => {
   api = fakeApi();
+  fakeMicrophone();
   signInAs('ana');
   AuthStore.setState(({ user }) => ({ user: user && { ...user, preferredLanguage: 'es' } }));
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
 const open = async () => {
   const screen = await openScreen(

@@ -4,7 +4,7 @@ import spanish from '../../../locales/es.json';
 import { endCallsHere, hasCallHere, isInOtherCall, onCallHereBegins } from '../../core/callsHere';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
-import { renderHook } from '../../core/testing';
+import { fakeMicrophone, renderHook } from '../../core/testing';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import type {
   PhoneApiResult,
@@ -48,13 +48,16 @@ function fakePhoneApi() {
 }
 
 let service: ReturnType<typeof fakePhoneApi>;
+let microphone: ReturnType<typeof fakeMicrophone>;
 beforeAll(() => i18nReady);
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   service = fakePhoneApi();
+  microphone = fakeMicrophone();
 });
 afterEach(() => {
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   rooms.length = 0;
 });
 
@@ -135,11 +138,13 @@ it.each([
   expect(service.hangUpPhoneCall.mock.calls).toEqual([['phone-1']]);
 });
 
-it('says that it was the microphone when there is none', async () => {
-  const missing = new DOMException('Requested device not found', 'NotFoundError');
-  vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValue(missing);
-  const { call } = await open();
+it('rings nowhere for who has no microphone, and says so', async () => {
+  microphone.grant = async () => {
+    throw new DOMException('Requested device not found', 'NotFoundError');
+  };
+  const { shown, call } = await open();
   await call();
+  expect([shown().state, service.startPhoneCall.mock.calls]).toEqual(['idle', []]);
   expect(noticeStore.getState().aviso?.mensaje).toBe(spanish.call.microphoneFailed);
 });
 

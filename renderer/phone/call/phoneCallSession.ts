@@ -1,24 +1,23 @@
-import i18next from 'i18next';
 import { beginCallHere, isInOtherCall } from '../../core/callsHere';
 import { AUDIO_CONFIG } from '../../core/constants';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
-import { showErrorNotice } from '../../core/notices';
 import { volumeSettingsService } from '../../core/volumes';
 import {
   checkRoomServerUrl,
-  createMediaRoom,
   decodeDataPacket,
+  enterRoom,
   heedData,
   isServiceParticipant,
   isTrustedServiceSender,
-  listenToRoom,
   liveKitReconnectPolicy,
-  MANUAL_SUBSCRIPTION,
+  openForSpeaking,
   preloadRoomClient,
   type RemoteParticipant,
   type Room,
-  stopTracksAndDisconnect,
+  type RoomEventCallbacks,
+  type RoomStay,
+  type SpokenCallDevices,
   TRANSCRIPT_TOPIC,
   TrackSubscription,
 } from '../../rooms';
@@ -57,14 +56,6 @@ export const NO_PHONE_CALL: PhoneCallState = {
 
 export type PhoneCallOrder = Omit<PhoneCallRequest, 'idempotencyKey'>;
 
-interface Media {
-  room: Room;
-  stopListening(): void;
-  subscription?: TrackSubscription;
-  hasJoined: boolean;
-  hasDropped: boolean;
-}
-
 /** Nobody waits longer for a service that doesn't answer. The request goes on. */
 const LONGEST_WAIT_MS = 3000;
 
@@ -80,8 +71,10 @@ export class PhoneCallSession {
   private repeats = new AbortController();
   /** The room's name at the service, as long as the call has to be hung up there. */
   private callRoom: string | null = null;
-  private media: Media | null = null;
+  private stay: RoomStay | null = null;
+  private subscription: TrackSubscription | null = null;
   private stopFollowing = () => {};
+  private releaseDevices = () => {};
   private giveMicrophoneBack = () => {};
   /** The service must hear of the end before it hears of the next call. */
   private hangingUp: Promise<unknown> = Promise.resolve();
@@ -103,6 +96,11 @@ export class PhoneCallSession {
     await this.hangingUp;
     if (!isCurrent()) return;
     if (isInCall) return this.fail('call_in_progress');
+    // Nobody's telephone rings for who can't be heard.
+    const own = await openForSpeaking(this.hangUp);
+    if (!isCurrent()) return own?.release();
+    if (!own) return this.end();
+    this.releaseDevices = own.release;
     const keys = callKeys();
     const { key } = keys.keyFor(order);
     const request = { idempotencyKey: key, ...order };
@@ -124,12 +122,10 @@ export class PhoneCallSession {
       return this.fail('no_room');
     }
     try {
-      await this.join(ticket, request, isCurrent);
+      await this.join(ticket, request, own, isCurrent);
     } catch (failure) {
       if (!isCurrent()) return;
       logger.livekit.warn('[PhoneCall] could not join the room:', failure);
-      // What the engine says of a microphone that is missing, taken or not allowed.
-      if (failure instanceof DOMException) showErrorNotice(i18next.t('call.microphoneFailed'));
       await this.fail('unknown');
     }
   };
@@ -154,20 +150,25 @@ export class PhoneCallSession {
   private async join(
     { room: callRoom, url, token }: PhoneCallTicket,
     request: PhoneCallRequest,
+    { devices }: SpokenCallDevices,
     isCurrent: () => boolean,
   ): Promise<void> {
-    const room = await createMediaRoom({
-      adaptiveStream: true,
-      reconnectPolicy: liveKitReconnectPolicy,
-      audioCaptureDefaults: AUDIO_CONFIG,
+    this.stay = enterRoom({
+      url,
+      token,
+      options: {
+        adaptiveStream: true,
+        reconnectPolicy: liveKitReconnectPolicy,
+        audioCaptureDefaults: AUDIO_CONFIG,
+      },
+      devices,
+      listen: (room) => this.listen(room, request),
     });
+    const room = await this.stay.entered;
     if (!isCurrent()) return;
-    const media: Media = { room, hasJoined: false, hasDropped: false, stopListening() {} };
-    this.media = media;
-    media.stopListening = this.listen(media, request, isCurrent);
-    await room.connect(url.trim(), token, MANUAL_SUBSCRIPTION);
-    if (!isCurrent()) return;
-    media.subscription = new TrackSubscription(room, {
+    // The same person has joined from somewhere else.
+    if (!room) return this.finish();
+    this.subscription = new TrackSubscription(room, {
       translationEnabled: true,
       myLanguage: request.fromLanguage,
       participantLanguages: {},
@@ -175,35 +176,27 @@ export class PhoneCallSession {
       translationVolumePercent: volumeSettingsService.loadTranslationVolumeSettings().volumePercent,
     });
     for (const participant of room.remoteParticipants.values()) {
-      tellLanguage(media, participant, request);
+      this.tellLanguage(participant, request);
     }
-    await room.localParticipant.setMicrophoneEnabled(true);
-    // Hung up meanwhile: the microphone that has only just opened has to go dark, too.
-    if (!isCurrent()) return stopTracksAndDisconnect(room);
-    if (media.hasDropped) throw new Error('the room dropped while joining');
-    media.hasJoined = true;
     this.show({ state: 'talking' });
     this.stopFollowing = followPhoneCall(this.api, callRoom, (status) => {
       if (isCurrent()) this.follow(status);
     });
   }
 
-  private listen(media: Media, request: PhoneCallRequest, isCurrent: () => boolean): () => void {
-    const { room } = media;
-    return listenToRoom(room, {
-      participantConnected: (participant) => tellLanguage(media, participant, request),
+  /** Heard until the room is left. */
+  private listen(room: Room, request: PhoneCallRequest): Partial<RoomEventCallbacks> {
+    return {
+      participantConnected: (participant) => this.tellLanguage(participant, request),
       participantDisconnected: async ({ identity }) => {
         // To reconnect, the client first takes everybody away, and says only then what it does.
         await Promise.resolve();
         const isGone = room.state === 'connected' && isPhoneSideParticipant(identity);
-        if (isGone && isCurrent()) await this.finish();
+        if (isGone) await this.finish();
       },
-      disconnected: () => {
-        media.hasDropped = true;
-        if (media.hasJoined && isCurrent()) void this.finish();
-      },
+      disconnected: () => void this.finish(),
       dataReceived: heedData((bytes, sender, topic) => {
-        if (!isCurrent() || topic !== TRANSCRIPT_TOPIC) return;
+        if (topic !== TRANSCRIPT_TOPIC) return;
         if (!isTrustedServiceSender(sender)) return;
         const piece = parsePhoneTranscript(decodeDataPacket(bytes));
         if (!piece) return;
@@ -214,7 +207,13 @@ export class PhoneCallSession {
         });
         if (subtitles !== this.shown.subtitles) this.show({ subtitles });
       }),
-    });
+    };
+  }
+
+  private tellLanguage({ identity }: RemoteParticipant, { toLanguage }: PhoneCallRequest): void {
+    if (isPhoneSideParticipant(identity)) {
+      this.subscription?.setParticipantLanguage(identity, toLanguage);
+    }
   }
 
   private follow(status: PhoneCallStatus): void {
@@ -255,15 +254,16 @@ export class PhoneCallSession {
     this.key = null;
     // Or the telephone would ring for nobody, minutes later.
     this.repeats.abort();
-    const { callRoom, media } = this;
+    const { callRoom, stay } = this;
     this.callRoom = null;
-    this.media = null;
+    this.stay = null;
+    this.releaseDevices();
+    this.subscription?.cleanup();
+    this.subscription = null;
     this.stopFollowing();
     this.stopFollowing = () => {};
     if (callRoom) this.hangUpAt(callRoom);
-    media?.stopListening();
-    media?.subscription?.cleanup();
-    const left = media && stopTracksAndDisconnect(media.room);
+    const left = stay?.leave();
     this.giveMicrophoneBack();
     await left;
   }
@@ -283,12 +283,4 @@ export class PhoneCallSession {
 /** The telephone itself, among translators and others of the service. */
 export function isPhoneSideParticipant(identity: string): boolean {
   return !isServiceParticipant(identity);
-}
-
-function tellLanguage(
-  { subscription }: Media,
-  { identity }: RemoteParticipant,
-  { toLanguage }: PhoneCallRequest,
-): void {
-  if (isPhoneSideParticipant(identity)) subscription?.setParticipantLanguage(identity, toLanguage);
 }

@@ -15,6 +15,7 @@ export {
 } from './mediaRoom';
 export { disconnectOutcome } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
+export { openForSpeaking, type SpokenCallDevices } from './openForSpeaking';
 export { onAnotherCallBegins, tellAnotherCallBegins } from './otherCalls';
 export { type DeviceTrouble, type MediaKind, OwnDevices } from './ownDevices';
 export { liveKitReconnectPolicy } from './reconnectPolicy';
