@@ -184,7 +184,8 @@ export interface Requests {
    * open, or not there yet. With `mayAsk` the desktop asks for its password first.
    */
   'persistent-store:get': (key: string, mayAsk?: boolean) => BridgeResult<{ data?: unknown }>;
-  'persistent-store:delete': (key: string) => BridgeResult;
+  /** At a sign-out it goes at once; else what lies there stays until the key store is open. */
+  'persistent-store:delete': (key: string, isSignOut?: boolean) => BridgeResult;
   'almacen-local:borrar-de-verdad': () => BridgeResult;
   /** Recordings exist nowhere else, so they only go when the person signs out here. */
   'borrar-los-ficheros-de-la-cuenta': (userId: string, keepsRecordings?: boolean) => BridgeResult;

@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readFileSync,
   renameSync,
+  rmdirSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -43,7 +44,8 @@ function start(hasKeyStore = true, userData = folder, isKeyStoreLocked = false) 
     fire: shell.fire,
     set: (key: string, value: unknown) => shell.ask(page, 'persistent-store:set', key, value),
     get: (key: string, mayAsk?: boolean) => shell.ask(page, 'persistent-store:get', key, mayAsk),
-    remove: (key: string) => shell.ask(page, 'persistent-store:delete', key),
+    remove: (key: string, isSignOut?: boolean) =>
+      shell.ask(page, 'persistent-store:delete', key, isSignOut),
   };
 }
 
@@ -126,6 +128,25 @@ describe('the session store', () => {
     store.fire('key-store-opened');
     expect(readFileSync(path, 'utf8')).not.toContain('SECRETO');
     expect(await start().get('token')).toEqual({ success: true, data: 'SECRETO' });
+  });
+
+  it('forgets a session at the sign-out, without the key store and on a full disk', async () => {
+    await start().set('token', 'SECRETO');
+    const locked = start(true, folder, true);
+    expect(await locked.remove('token', true)).toEqual({ success: true });
+    expect(await start().get('token')).toEqual({ success: true });
+
+    const store = start();
+    await store.set('token', 'SECRETO');
+    await store.set('setting', 1);
+    // Nothing can be written in its place.
+    mkdirSync(`${path}.a-medias`);
+    expect(await store.remove('token', true)).toEqual({ success: true });
+    expect(await start().get('token')).toEqual({ success: true });
+    rmdirSync(`${path}.a-medias`);
+    await store.set('other', 2);
+    expect(await start().get('setting')).toEqual({ success: true, data: 1 });
+    expect(await start().get('token')).toEqual({ success: true });
   });
 
   it('finds no value in what another key encrypted, and takes what only looks encrypted', async () => {

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BridgeResult, KEY_STORE_LOCKED } from '../bridge';
 import type { DesktopShell, KeyStore } from '../shell/desktopShell';
@@ -8,7 +8,8 @@ import { replaceFile } from './store/replaceFile';
 /**
  * What the pages must find again after a restart, the session token above all. Every value lies on
  * the disk encrypted by the system's key store, or as it is where the system has none. While that store
- * is locked nothing on the disk changes: new values wait in memory until it opens.
+ * is locked nothing on the disk changes, unless the person signs out: new values wait in memory until it
+ * opens.
  */
 export function registerPersistentStore(shell: DesktopShell): void {
   const { keyStore, ipc } = shell;
@@ -24,7 +25,8 @@ export function registerPersistentStore(shell: DesktopShell): void {
       waiting.set(key, value);
       return;
     }
-    file.set(key, value !== undefined && hasKeyStore(keyStore) ? wrap(value, keyStore) : value);
+    if (value === undefined) file.remove(key);
+    else file.set(key, hasKeyStore(keyStore) ? wrap(value, keyStore) : value);
     waiting.delete(key);
   }
 
@@ -73,9 +75,10 @@ export function registerPersistentStore(shell: DesktopShell): void {
     });
   }
 
-  ipc.handle('persistent-store:delete', (_sender, key) =>
+  ipc.handle('persistent-store:delete', (_sender, key, isSignOut) =>
     answer('Error deleting from persistent store:', () => {
       set(key, undefined);
+      if (isSignOut === true) file.remove(key);
       return {};
     }),
   );
@@ -132,25 +135,39 @@ function hasKeyStore(keyStore: KeyStore): boolean {
 
 interface ValuesFile {
   get(key: string): unknown;
-  /** Returns once the value is safe on the disk; undefined removes the key. */
+  /** Returns once the value is safe on the disk. */
   set(key: string, value: unknown): void;
+  /** Takes no room, and none of the other values but where there is none. */
+  remove(key: string): void;
 }
 
 /** A kill at any moment leaves the values as they were before or after a change. */
 function createValuesFile(path: string, defaults: Record<string, unknown>): ValuesFile {
   let loaded: Record<string, unknown> | undefined;
   const load = () => (loaded ??= { ...defaults, ...readValues(path) });
+  // Owner-only: without a key store the session token can be read in it.
+  const write = (values: Record<string, unknown>) =>
+    replaceFile(path, (unfinished) =>
+      writeFileSync(unfinished, JSON.stringify(values), { mode: 0o600 }),
+    );
 
   return {
     get: (key) => (Object.hasOwn(load(), key) ? load()[key] : undefined),
     set(key, value) {
-      const { [key]: _before, ...others } = load();
-      const values = value === undefined ? others : { ...others, [key]: value };
-      // Owner-only: without a key store the session token can be read in it.
-      replaceFile(path, (unfinished) =>
-        writeFileSync(unfinished, JSON.stringify(values), { mode: 0o600 }),
-      );
+      const values = { ...load(), [key]: value };
+      write(values);
       loaded = values;
+    },
+    remove(key) {
+      if (!Object.hasOwn(load(), key)) return;
+      const { [key]: _removed, ...others } = load();
+      try {
+        write(others);
+      } catch (error) {
+        console.warn('⚠️  [Almacen] No se puede reescribir el fichero: se borra entero', error);
+        rmSync(path, { force: true });
+      }
+      loaded = others;
     },
   };
 }

@@ -110,6 +110,7 @@ it('lets people chat who leave the key ring shut at their first start', async ()
   const page = await start();
   await signIn(page);
   await openChat(page);
+  await sessionKept(page);
   expect(keyFile()).toMatch(/^TAVIO-K1-A/);
   await tavio.quit();
 
@@ -117,6 +118,7 @@ it('lets people chat who leave the key ring shut at their first start', async ()
   const again = await start();
   await signIn(again);
   await openChat(again);
+  await sessionKept(again);
   expect(keyFile()).toMatch(/^TAVIO-K1-C/);
   await tavio.quit();
 
@@ -125,4 +127,13 @@ it('lets people chat who leave the key ring shut at their first start', async ()
   await shut.getByRole('button', { name: texts.keyRing.signInAnew }).click();
   await signIn(shut);
   await shut.getByText(texts.keyRing.body).waitFor();
+  await shut.getByRole('link', { name: texts.tabs.account }).click();
+  await shut.getByRole('button', { name: texts.account.sections.logout }).click();
+  await shut.getByLabel(texts.login.email, { exact: true }).waitFor();
+  await tavio.quit();
+
+  // The session of before would still be good.
+  keyring.lock({ password: 'given' });
+  const last = await start();
+  await last.getByLabel(texts.login.email, { exact: true }).waitFor();
 }, 180_000);

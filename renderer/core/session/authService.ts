@@ -295,19 +295,19 @@ class AuthService {
   }
 
   /** Whatever the service says, nothing of the person's session stays on this computer. */
-  async logout(): Promise<void> {
+  async logout({ isOwnWish }: { isOwnWish: boolean }): Promise<void> {
     logger.auth.log('Cerrando sesión...');
     // A token that is refused here has already been refused: that must not sign out once more.
     const options = { ...WAITED_FOR, on401: 'resource' } as const;
     await apiClient.post('/auth/logout', { device_id: getDeviceId() }, options);
-    this.clearLocalData({ keepsLanguage: true });
+    this.clearLocalData({ keepsLanguage: true, isSignOut: isOwnWish });
     logger.auth.log('Sesión cerrada');
   }
 
   /** Leaves the window its token, without which the service can't be told of the sign-out. */
-  forgetStoredSession(): void {
+  forgetStoredSession({ isOwnWish }: { isOwnWish: boolean }): void {
     const token = getAuthToken();
-    this.clearLocalData({ keepsLanguage: true });
+    this.clearLocalData({ keepsLanguage: true, isSignOut: isOwnWish });
     setAuthToken(token);
   }
 
@@ -332,10 +332,10 @@ class AuthService {
   }
 
   /** The screens outside a session go on in the language of the last one, and a session brings its own. */
-  clearLocalData({ keepsLanguage = false } = {}): void {
+  clearLocalData({ keepsLanguage = false, isSignOut = false } = {}): void {
     logger.auth.log('Limpiando los datos locales...');
     const language = getUserLanguage();
-    TokenStore.clear();
+    TokenStore.clear({ isSignOut });
     clearUserData();
     storage.removeItem(USER_DATA_KEY);
     if (keepsLanguage && language) storage.setItem(LANGUAGE_KEY, language);

@@ -307,12 +307,12 @@ function signOut({ isOwnWish }: Pick<Ending, 'isOwnWish'>): Ending & { end: Prom
 
 async function endSession(ending: Ending): Promise<void> {
   renewSessionSignal();
-  void DesktopStorage.removeItem(STORED_AS);
+  void DesktopStorage.removeItem(STORED_AS, { isSignOut: ending.isOwnWish });
   set({ isLoading: true });
   await runSignOutSteps(ending);
   isSessionKnown = false;
   set(SIGNED_OUT);
-  await DesktopStorage.removeItem(STORED_AS);
+  await DesktopStorage.removeItem(STORED_AS, { isSignOut: ending.isOwnWish });
   logger.auth.log('Sesión cerrada');
 }
 

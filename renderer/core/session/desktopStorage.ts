@@ -35,12 +35,12 @@ export const DesktopStorage = {
     timer = setTimeout(writePending, WRITE_DELAY_MS);
   },
 
-  async removeItem(name: string): Promise<void> {
+  async removeItem(name: string, { isSignOut = false } = {}): Promise<void> {
     clearTimeout(timer);
     pending = undefined;
     try {
       if (hasDesktop()) {
-        const answer = await desktopApi.persistentStore.delete(name);
+        const answer = await desktopApi.persistentStore.delete(name, isSignOut);
         if (!answer.success) throw new Error(answer.error);
       }
     } catch (error) {

@@ -34,7 +34,7 @@ const CLEAN_UP: Step[] = [
 /** The windows close before the sockets go down, and the service is told while there is a token. */
 const STEPS: Step[] = [
   // At once: the person may quit before all this is done.
-  ['olvidar la sesión guardada', () => authService.forgetStoredSession()],
+  ['olvidar la sesión guardada', (ending) => authService.forgetStoredSession(ending)],
   ['parar la grabación', beforeSignOut],
   ['cerrar la ventana de llamada', () => hasDesktop() && desktopApi.callWindow.close()],
   ['cerrar la sala de reunión', () => hasDesktop() && desktopApi.meetingWindow.close()],
@@ -46,7 +46,7 @@ const STEPS: Step[] = [
   ...HANG_UP,
   // On a bad line the service is long in answering.
   ...CLEAN_UP,
-  ['avisar al servidor', () => authService.logout()],
+  ['avisar al servidor', (ending) => authService.logout(ending)],
   // Shown or online again during that wait, the window has brought all this back, for who has just left.
   ...HANG_UP,
   ...CLEAN_UP,

@@ -19,11 +19,11 @@ export const TokenStore = {
     report('guardar', desktopApi.persistentStore.set(AUTH_TOKEN_KEY, token));
   },
 
-  clear(): void {
+  clear({ isSignOut = false } = {}): void {
     clearAuthToken();
     removeFromLocalStorage(AUTH_TOKEN_KEY);
     if (!hasDesktop()) return;
-    report('borrar', desktopApi.persistentStore.delete(AUTH_TOKEN_KEY));
+    report('borrar', desktopApi.persistentStore.delete(AUTH_TOKEN_KEY, isSignOut));
   },
 
   async restore(): Promise<void> {
