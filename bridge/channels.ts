@@ -187,8 +187,15 @@ export interface Requests {
   /** At a sign-out it goes at once; else what lies there stays until the key store is open. */
   'persistent-store:delete': (key: string, isSignOut?: boolean) => BridgeResult;
   'almacen-local:borrar-de-verdad': () => BridgeResult;
-  /** Recordings exist nowhere else, so they only go when the person signs out here. */
-  'borrar-los-ficheros-de-la-cuenta': (userId: string, keepsRecordings?: boolean) => BridgeResult;
+  'borrar-los-ficheros-de-la-cuenta': (
+    userId: string,
+    options: {
+      /** They exist nowhere else. */
+      withRecordings: boolean;
+      /** For an account that is gone, to which nobody comes back. */
+      withDatabase: boolean;
+    },
+  ) => BridgeResult;
 
   /**
    * Fails with `KEY_STORE_LOCKED` while only the desktop's key store could open it. An account's first

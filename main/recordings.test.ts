@@ -33,6 +33,7 @@ beforeEach(() => {
   page = shell.windows.create();
   jobs = { protocol: 'http://', host: 'localhost:1', domain: 'tavio.example' };
   const files = createAccountFiles(userData);
+  files.switchAccount('ana');
   registerRecordings(shell, { files, mainWindow: () => page, jobs });
 });
 
@@ -215,7 +216,7 @@ describe('the minutes of a meeting', () => {
     shell.computer.savePath = savedPath;
     expect(await save('YWN0YQ==', 'acta.pdf')).toEqual({ success: true, savedPath });
     expect(readFileSync(savedPath, 'utf8')).toBe('acta');
-    expect(readdirSync(join(userData, 'actas_descargas'))).toEqual([]);
+    expect(readdirSync(join(userData, 'actas_descargas', 'ana'))).toEqual([]);
   });
 
   it('are refused without a name, a text or an end', async () => {
@@ -225,7 +226,7 @@ describe('the minutes of a meeting', () => {
     expect(await save('a'.repeat(67_108_865), 'acta.pdf')).toMatchObject({ error: 'TOO_BIG' });
     shell.computer.savePath = new Error('No dialog');
     expect(await save('', 'acta.pdf')).toMatchObject({ error: 'Error: No dialog' });
-    expect(readdirSync(join(userData, 'actas_descargas'))).toEqual([]);
+    expect(readdirSync(join(userData, 'actas_descargas', 'ana'))).toEqual([]);
     vi.restoreAllMocks();
   });
 });

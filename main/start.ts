@@ -4,7 +4,7 @@ import { registerAutostart, startedHidden } from './autostart';
 import { registerBadgeAndRingtone } from './badge';
 import { createDeepLinks } from './deepLinks';
 import { registerDeviceName } from './deviceName';
-import { createAccountFiles, DATA_FOLDERS, registerFiles } from './files';
+import { createAccountFiles, DATA_FOLDERS, emptyMinutesFolder, registerFiles } from './files';
 import { registerGoogleLoopback } from './googleLoopback';
 import type { JobsService } from './jobsAddress';
 import { registerLinkPreviews } from './linkPreviews';
@@ -119,6 +119,7 @@ export async function startMainProcess(
     return;
   }
   finishWipes(userData, DATA_FOLDERS);
+  emptyMinutesFolder(userData);
 
   async function openApplication(): Promise<void> {
     await app.whenReady();

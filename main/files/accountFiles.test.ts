@@ -10,6 +10,7 @@ afterAll(() => rmSync(userData, { recursive: true }));
 let files: AccountFiles;
 beforeEach(() => {
   files = createAccountFiles(userData);
+  files.switchAccount('ana');
 });
 
 describe('a path from a page', () => {
@@ -20,14 +21,16 @@ describe('a path from a page', () => {
     [`file://${cat}`, cat],
     [`${userData}/media_files/./ana/x/../cat.png`, cat],
     // Nothing decodes it: it is a name like any other.
-    [join(userData, 'media_files', '%2e%2e', 'a'), join(userData, 'media_files', '%2e%2e', 'a')],
-  ])('counts inside a data folder: %s', (text, path) => {
+    [`${userData}/media_files/ana/%2e%2e/a`, `${userData}/media_files/ana/%2e%2e/a`],
+  ])('counts inside a data folder of the account: %s', (text, path) => {
     expect(files.esDeLosDatos(text)).toBe(path);
   });
 
   it.each([
     ['', 'empty'],
-    [join(userData, 'media_files'), 'the folder itself'],
+    [join(userData, 'media_files', 'ana'), 'the folder itself'],
+    [join(userData, 'media_files', 'bea', 'cat.png'), 'what belongs to another account'],
+    [join(userData, 'media_files', 'ana2', 'cat.png'), 'an account whose id only begins alike'],
     [join(userData, 'media_files_old', 'cat.png'), 'a folder whose name only begins alike'],
     [join(userData, 'actas_descargas', 'acta.pdf'), 'a folder that is not for pages'],
     [`${userData}/media_files/../tavio.db`, 'out of the folder'],
@@ -46,8 +49,13 @@ describe('a path from a page', () => {
     files.pick('/home/ana/cat.png');
     expect(files.esDeLosDatosOElegida('file:///home/ana/x/../cat.png')).toBe('/home/ana/cat.png');
     expect(files.esDeLosDatos('/home/ana/cat.png')).toBeNull();
-    files.switchAccount('ana');
+    files.switchAccount('bea');
     expect(files.esDeLosDatosOElegida('/home/ana/cat.png')).toBeNull();
+    expect(files.esDeLosDatosOElegida(cat)).toBeNull();
+    for (const nobody of [null, '..']) {
+      files.switchAccount(nobody);
+      expect(files.esDeLosDatosOElegida(cat)).toBeNull();
+    }
   });
 
   it('is forgotten once five hundred others were picked after it', () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { join, resolve, sep } from 'node:path';
 import { cleanAccountId } from '../store/keyFile';
 
@@ -27,7 +27,7 @@ export interface AccountFiles {
   switchAccount(id: string | null): void;
   /** The open account's own folder of this kind, created when it is missing. */
   carpetaDeLaCuenta(folder: AccountFolder): string;
-  /** The absolute path when it lies in a data folder, of whichever account. */
+  /** The absolute path when it lies in a data folder of the open account. */
   esDeLosDatos(text: unknown): string | null;
   /** The same, or a path that the person picked since the account was opened. */
   esDeLosDatosOElegida(text: unknown): string | null;
@@ -41,13 +41,17 @@ export function createAccountFiles(
   /** Called when the open account's session ends, or another one takes its place. */
   onAccountLeft: () => void = () => {},
 ): AccountFiles {
-  const dataFolders = DATA_FOLDERS.map((folder) => resolve(userData, folder) + sep);
   const pickedPaths = new Set<string>();
   let account: string | null = null;
 
+  const ownFolder = (folder: AccountFolder) =>
+    resolve(userData, folder, cleanAccountId(account ?? ''));
+
+  /** What another account has here stays theirs, also while they are signed out. */
   function esDeLosDatos(text: unknown): string | null {
     const path = normalizarRuta(text);
-    return path !== null && dataFolders.some((folder) => path.startsWith(folder)) ? path : null;
+    if (path === null || cleanAccountId(account ?? '') === '') return null;
+    return DATA_FOLDERS.some((folder) => path.startsWith(ownFolder(folder) + sep)) ? path : null;
   }
 
   return {
@@ -63,7 +67,7 @@ export function createAccountFiles(
     },
 
     carpetaDeLaCuenta(folder) {
-      const path = resolve(userData, folder, cleanAccountId(account ?? ''));
+      const path = ownFolder(folder);
       mkdirSync(path, { recursive: true });
       return path;
     },
@@ -87,6 +91,11 @@ export function createAccountFiles(
 
     joinSafeName,
   };
+}
+
+/** For the start: the process may have ended while a save dialog was open. */
+export function emptyMinutesFolder(userData: string): void {
+  rmSync(join(userData, MINUTES_FOLDER), { recursive: true, force: true });
 }
 
 export function joinSafeName(folder: string, ...parts: string[]): string | null {

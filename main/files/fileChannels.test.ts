@@ -154,7 +154,7 @@ it('keeps translated speech, and says how it sounds', async () => {
 });
 
 it('tells a file that is gone from one that is not to be read', async () => {
-  const gone = join(folder, 'data', 'media_files', 'gone.pdf');
+  const gone = join(folder, 'data', 'media_files', 'ana', 'gone.pdf');
   const notFound = { success: false, error: 'File not found', notFound: true };
   expect(await shell.ask(page, 'read-media-file', gone)).toEqual(notFound);
   expect(await shell.ask(page, 'open-file-with-system', gone)).toEqual(notFound);

@@ -1,30 +1,37 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { ASIDE_FOLDER, accountFileNames } from './accountPair';
 import { cleanAccountId } from './keyFile';
 import { replaceFile } from './replaceFile';
 
+const DATABASE = 'base';
+/** The account's database with its key, and those that were put aside. */
+export const DATABASE_PARTS = [DATABASE, ASIDE_FOLDER] as const;
+
 /**
- * Removes the files of an account that signed out: they are not encrypted as its database is.
- * Answers which folders could not be removed, and why.
+ * Removes parts of what lies here of an account: its folders of files, which are not encrypted as its
+ * database is, and for an account that is gone that database, too. Answers which parts could not be
+ * removed, and why.
  */
 export function wipeAccountFiles(
   userData: string,
-  dataFolders: readonly string[],
+  parts: readonly string[],
   account: string,
 ): string[] {
   // An id that is no plain name could lead out of the data folders.
   const isPlainName = cleanAccountId(account) === account;
   const removed: string[] = [];
   const failures: string[] = [];
-  if (isPlainName) noteWipe(userData, account, dataFolders);
-  for (const folder of isPlainName ? dataFolders : []) {
-    const path = join(userData, folder, account);
-    if (!existsSync(path)) continue;
+  if (isPlainName) noteWipe(userData, account, parts);
+  for (const part of isPlainName ? parts : []) {
+    const names = part === DATABASE ? accountFileNames(userData, account) : [join(part, account)];
+    const paths = names.map((name) => join(userData, name)).filter(existsSync);
+    if (paths.length === 0) continue;
     try {
-      rmSync(path, { recursive: true });
-      removed.push(folder);
+      for (const path of paths) rmSync(path, { recursive: true });
+      removed.push(part);
     } catch (error) {
-      failures.push(`${folder}: ${error}`);
+      failures.push(`${part}: ${error}`);
     }
   }
   console.log('🧹 [Sesión] Ficheros borrados:', removed.join(', ') || 'ninguno');
@@ -39,8 +46,8 @@ export function finishWipes(userData: string, dataFolders: readonly string[]): v
     const account = NOTE_NAME.exec(name)?.[1];
     if (!account) continue;
     const noted = readFileSync(join(userData, name), 'utf8').split('\n');
-    const folders = dataFolders.filter((folder) => noted.includes(folder));
-    wipeAccountFiles(userData, folders, account);
+    const parts = [...dataFolders, ...DATABASE_PARTS].filter((part) => noted.includes(part));
+    wipeAccountFiles(userData, parts, account);
   }
 }
 
@@ -55,10 +62,10 @@ function notePath(userData: string, account: string): string {
   return join(userData, `ficheros-${cleanAccountId(account)}.por-borrar`);
 }
 
-function noteWipe(userData: string, account: string, folders: readonly string[]): void {
+function noteWipe(userData: string, account: string, parts: readonly string[]): void {
   try {
     replaceFile(notePath(userData, account), (unfinished) =>
-      writeFileSync(unfinished, folders.join('\n')),
+      writeFileSync(unfinished, parts.join('\n')),
     );
   } catch (error) {
     // The files go all the same, and on a full disk they make room.

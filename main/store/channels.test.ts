@@ -407,7 +407,11 @@ describe('the account', () => {
   it('is asked for by its id', async () => {
     for (const id of ['', 42 as unknown as string]) {
       for (const channel of ['db-open-for-user', 'borrar-los-ficheros-de-la-cuenta'] as const) {
-        expect(await ask(channel, id)).toEqual({ success: false, error: 'userId requerido' });
+        const answer = await ask(channel, id, {
+          withRecordings: false,
+          withDatabase: false,
+        } as never);
+        expect(answer).toEqual({ success: false, error: 'userId requerido' });
       }
     }
   });
@@ -426,8 +430,8 @@ describe('the account', () => {
 });
 
 describe("the wipe of an account's files", () => {
-  const wipe = (id: string, keepsRecordings?: boolean) =>
-    ask('borrar-los-ficheros-de-la-cuenta', id, keepsRecordings);
+  const wipe = (id: string, { withRecordings = true, withDatabase = false } = {}) =>
+    ask('borrar-los-ficheros-de-la-cuenta', id, { withRecordings, withDatabase });
   const fileOf = (folder: string, account: string) => join(userData, folder, account, 'file');
 
   beforeEach(() => {
@@ -453,10 +457,26 @@ describe("the wipe of an account's files", () => {
 
   it('leaves recordings, which exist nowhere else, to who is only signed out', async () => {
     const left = () => DATA_FOLDERS.filter((folder) => existsSync(fileOf(folder, 'ana')));
-    expect(await wipe('ana', true)).toEqual(DONE);
+    expect(await wipe('ana', { withRecordings: false })).toEqual(DONE);
     expect(left()).toEqual(['meeting_recordings']);
     expect(await wipe('ana')).toEqual(DONE);
     expect(left()).toEqual([]);
+  });
+
+  it('leaves nothing of an account that is gone, also what was put aside', async () => {
+    await insert('m1');
+    const aside = join(userData, 'bases_apartadas', 'ana', '1');
+    mkdirSync(aside, { recursive: true });
+    writeFileSync(join(aside, 'messages-ana.db'), '');
+    for (const name of ['messages-ana-2.db', 'llave-ana2.bin'])
+      writeFileSync(join(userData, name), '');
+    expect(await wipe('ana', { withDatabase: true })).toEqual(DONE);
+    expect(database.isReady()).toBe(false);
+    const left = readdirSync(userData, { recursive: true, encoding: 'utf8' });
+    expect(left.filter((name) => name.includes('ana')).sort()).toEqual([
+      'llave-ana2.bin',
+      'messages-ana-2.db',
+    ]);
   });
 
   it('is finished at the next start when the process was killed, unless the account is back', async () => {

@@ -4,7 +4,7 @@ import {
   type RequestChannel,
   type Requests,
 } from '../../bridge';
-import { forgetWipe, wipeAccountFiles } from './accountWipe';
+import { DATABASE_PARTS, forgetWipe, wipeAccountFiles } from './accountWipe';
 import type { DatabaseManager } from './databaseManager';
 import { KeyStoreShut } from './keyFile';
 import { isAllowedStatement } from './rawStatements';
@@ -27,7 +27,7 @@ export interface DatabaseShell {
 export interface DatabaseChannelNeeds {
   database: DatabaseManager;
   /** Learns which account's database is open. */
-  files: { switchAccount(id: string | null): void };
+  files: { currentAccount(): string | null; switchAccount(id: string | null): void };
   /** Folders of the user data that hold a folder for each account. */
   dataFolders: readonly string[];
 }
@@ -55,27 +55,34 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
     });
   }
 
+  function close(): void {
+    database.close();
+    files.switchAccount(null);
+  }
+
   shell.keyStore.onOpened(() => database.sealKey());
 
   serve('db-open-for-user', 'Error opening user database', (userId, isKeyStoreLeftShut) => {
     checkUserId(userId);
+    if (files.currentAccount() !== userId) close();
     database.abrirPara(userId, { mayLieOpen: isKeyStoreLeftShut === true });
     forgetWipe(shell.app.paths.userData, userId);
     files.switchAccount(userId);
   });
-  serve('db-cerrar-la-de-esta-cuenta', 'Error closing user database', () => {
-    database.close();
-    files.switchAccount(null);
-  });
+  serve('db-cerrar-la-de-esta-cuenta', 'Error closing user database', close);
   serve(
     'borrar-los-ficheros-de-la-cuenta',
     'Error borrando los ficheros de la cuenta',
-    (userId, keepsRecordings) => {
+    (userId, { withRecordings, withDatabase }) => {
       checkUserId(userId);
-      const folders = dataFolders.filter(
-        (folder) => !(keepsRecordings && folder === 'meeting_recordings'),
+      const parts = dataFolders.filter(
+        (folder) => withRecordings === true || folder !== 'meeting_recordings',
       );
-      const failures = wipeAccountFiles(shell.app.paths.userData, folders, userId);
+      if (withDatabase === true) {
+        if (files.currentAccount() === userId) close();
+        parts.push(...DATABASE_PARTS);
+      }
+      const failures = wipeAccountFiles(shell.app.paths.userData, parts, userId);
       if (failures.length > 0) throw new Refusal(failures.join(', '));
     },
   );

@@ -1,4 +1,5 @@
 export { BlockedUsersScreen } from './blockedUsers';
+export { hasRecordingsToLose } from './neededFromAbove';
 export { ReferralsScreen } from './referrals';
 export { SessionsScreen } from './sessions';
 export {

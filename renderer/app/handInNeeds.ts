@@ -1,3 +1,4 @@
+import * as account from '../account';
 import { ConversationCallButtons, callStore, isBusyWithCall, onCallBegins } from '../calls';
 import { ConversationCalls } from '../chat';
 import { forgetMeetingChats, interruptVoiceNote, useMessagesStore } from '../conversations';
@@ -11,7 +12,7 @@ import {
 import { desktopApi, hasDesktop } from '../core/desktop';
 import { beforeSignOut, currentAccountId, forgetStoredTexts } from '../core/session';
 import { presenceNow } from '../core/sockets';
-import { MeetingRecorder, MicrophoneArbiter } from '../meetings';
+import { hasRecordingsToLose, MeetingRecorder, MicrophoneArbiter } from '../meetings';
 import * as people from '../people';
 import { tellAnotherCallBegins } from '../rooms';
 import { fetchMissingPeople } from '../store';
@@ -35,6 +36,7 @@ export function handInNeeds(): void {
   presenceNow.handIn(people.ownPresence);
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));
+  account.hasRecordingsToLose.handIn(hasRecordingsToLose);
   forgetStoredTexts.handIn(() => forgetMeetingChats(currentAccountId()));
   onCallBegins.handIn(() => takeMicrophone());
   if (hasDesktop()) {

@@ -141,12 +141,15 @@ describe('sessions', () => {
     ).body.token;
     const user = await service.signUp('elena');
     await service.request('POST', '/api/auth/logout', { token: user.token, body: {} });
+    const { token: closed } = await service.signUp('fatima');
+    await service.request('POST', '/api/sessions/close-all', { token: closed, body: {} });
     const [header, , signature] = user.token.split('.');
     const forged = `${header}.${btoa('{"userId":"x","exp":9999999999}')}.${signature}`;
 
     for (const [where, token, reason] of [
       [shortLived, expired, 'TOKEN_EXPIRED'],
       [service, user.token, 'SESSION_INVALID'],
+      [service, closed, 'SESSION_CLOSED'],
       [service, forged, 'INVALID_TOKEN'],
       [service, expired, 'INVALID_TOKEN'],
       [service, 'opaque', 'INVALID_TOKEN'],

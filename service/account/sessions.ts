@@ -20,18 +20,18 @@ export function addSessionCalls(router: Router, sessions: Sessions, signIn: Sign
   router.signedIn('DELETE', '/api/sessions/:id', ({ user, params }) => {
     const session = sessions.open(params.id ?? '');
     if (session?.user_id !== user.id) return refuse(404, 'NOT_FOUND');
-    signIn.close(session);
+    signIn.closeFromAfar(session);
     return ok();
   });
 
   router.signedIn('POST', '/api/sessions/close-others', ({ user, session: current }) => {
     const others = sessions.openOf(user.id).filter(({ id }) => id !== current.id);
-    others.forEach(signIn.close);
+    others.forEach(signIn.closeFromAfar);
     return ok();
   });
 
   router.signedIn('POST', '/api/sessions/close-all', ({ user }) => {
-    sessions.openOf(user.id).forEach(signIn.close);
+    sessions.openOf(user.id).forEach(signIn.closeFromAfar);
     return ok();
   });
 }

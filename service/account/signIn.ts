@@ -18,14 +18,16 @@ export type SignIn = ReturnType<typeof createSignIn>;
 
 /** The part that every way of signing in shares: a session for the device, and its token. */
 export function createSignIn({ sessions, tokens, events, onClosing }: Needs) {
-  function close(session: Session): void {
+  function close(session: Session, how?: { isFromAfar: boolean }): void {
     onClosing(session);
-    sessions.close(session.id);
+    sessions.close(session.id, how);
     events.disconnect(session.id);
   }
 
   return {
-    close,
+    close: (session: Session) => close(session),
+    /** For the list of devices: what that one keeps of the person goes, too. */
+    closeFromAfar: (session: Session) => close(session, { isFromAfar: true }),
 
     open(user: User, call: Call, body: Record<string, unknown>) {
       const deviceId = textOf(body.deviceId);
@@ -35,7 +37,7 @@ export function createSignIn({ sessions, tokens, events, onClosing }: Needs) {
         else others.push(session);
       }
       const closed = others.slice(0, Math.max(0, others.length - MAX_DEVICES + 1));
-      closed.forEach(close);
+      for (const session of closed) close(session);
       const session = sessions.add({
         user_id: user.id,
         device_id: deviceId,

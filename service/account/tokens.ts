@@ -6,7 +6,12 @@ export type TokenCheck =
   | { ok: true; user: User; session: Session }
   | {
       ok: false;
-      reason: 'INVALID_TOKEN' | 'TOKEN_EXPIRED' | 'SESSION_INVALID' | 'ACCOUNT_DELETED';
+      reason:
+        | 'INVALID_TOKEN'
+        | 'TOKEN_EXPIRED'
+        | 'SESSION_INVALID'
+        | 'SESSION_CLOSED'
+        | 'ACCOUNT_DELETED';
     };
 
 interface Needs {
@@ -35,6 +40,10 @@ export function createTokens({ signingKey, lifetimeSeconds, users, sessions }: N
     check(token: string): TokenCheck {
       const payload = readToken(signingKey, token);
       if (!payload) return { ok: false, reason: 'INVALID_TOKEN' };
+      // Also a device that comes back after long learns that it has to forget the person.
+      if (sessions.wasClosedFromAfar(String(payload.sessionId))) {
+        return { ok: false, reason: 'SESSION_CLOSED' };
+      }
       if (Number(payload.exp) < Date.now() / 1000) return { ok: false, reason: 'TOKEN_EXPIRED' };
       const session = sessions.open(String(payload.sessionId));
       const user = session && users.byId(session.user_id);

@@ -12,6 +12,7 @@ export const SESSION_TABLES = `
     created_at INTEGER NOT NULL,
     closed_at INTEGER
   );
+  CREATE TABLE IF NOT EXISTS sessions_closed_from_afar (session_id TEXT PRIMARY KEY);
   CREATE INDEX IF NOT EXISTS open_sessions ON sessions (user_id) WHERE closed_at IS NULL;
 `;
 
@@ -41,6 +42,8 @@ export function createSessions({ database }: DataFile) {
   const close = database.prepare(
     'UPDATE sessions SET closed_at = ? WHERE id = ? AND closed_at IS NULL',
   );
+  const noteFromAfar = database.prepare('INSERT INTO sessions_closed_from_afar VALUES (?)');
+  const fromAfar = database.prepare('SELECT 1 FROM sessions_closed_from_afar WHERE session_id = ?');
   return {
     /** The session while it is open. */
     open(id: string): Session | undefined {
@@ -54,8 +57,11 @@ export function createSessions({ database }: DataFile) {
       add.run(row);
       return row;
     },
-    close(id: string): void {
-      close.run(Date.now(), id);
+    /** The person may have closed it in the list of their devices. */
+    close(id: string, { isFromAfar = false } = {}): void {
+      const { changes } = close.run(Date.now(), id);
+      if (changes > 0 && isFromAfar) noteFromAfar.run(id);
     },
+    wasClosedFromAfar: (id: string) => fromAfar.get(id) !== undefined,
   };
 }

@@ -12,6 +12,7 @@ import {
   Spinner,
   showAlert,
 } from '../../core/ui';
+import { hasRecordingsToLose } from '../neededFromAbove';
 import { SessionRow } from './SessionRow';
 import { sessionsApi } from './sessionsApi';
 import { useSessions } from './useSessions';
@@ -28,6 +29,8 @@ export function SessionsScreen() {
   const { sessions, isLoading, hasFailed, load, leaveOut } = useSessions();
   const [shownCount, setShownCount] = useState(SESSIONS_PAGE_SIZE);
   const [question, setQuestion] = useState<Question>();
+  /** The way out deletes recordings, too. */
+  const [losesRecordings, setLosesRecordings] = useState(false);
   /** What is being closed: one session by its id, or several. */
   const [closing, setClosing] = useState<string>();
 
@@ -54,9 +57,15 @@ export function SessionsScreen() {
     }
   }
 
+  async function ask(what: Question) {
+    if (closing) return;
+    setLosesRecordings(what === 'closeAll' && (await hasRecordingsToLose()));
+    setQuestion(what);
+  }
+
   const several = (what: Question) => ({
     isLoading: closing === what,
-    onClick: () => !closing && setQuestion(what),
+    onClick: () => ask(what),
   });
   return (
     <SettingsPage title={t('sesiones.title')}>
@@ -95,7 +104,10 @@ export function SessionsScreen() {
         visible={question !== undefined}
         type="error"
         title={t(`sesiones.${question ?? 'closeAll'}`)}
-        message={t(`sesiones.${question ?? 'closeAll'}Body`)}
+        message={[
+          t(`sesiones.${question ?? 'closeAll'}Body`),
+          losesRecordings ? t('actas.list.deleteBody') : '',
+        ].join(' ')}
         confirmText={t(`sesiones.${question ?? 'closeAll'}`)}
         onConfirm={() => question && closeSeveral(question)}
         onCancel={() => setQuestion(undefined)}

@@ -6,7 +6,8 @@ import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { SettingsPage } from '../../core/SettingsPage';
 import { AuthStore } from '../../core/session';
-import { Button, Card, SettingRow, Switch } from '../../core/ui';
+import { Button, Card, ConfirmDialog, SettingRow, Switch } from '../../core/ui';
+import { hasRecordingsToLose } from '../neededFromAbove';
 import { AccountDeletionPanel } from './AccountDeletionPanel';
 import { AppearanceCard } from './AppearanceCard';
 import { AppLanguageCard } from './AppLanguageCard';
@@ -89,7 +90,13 @@ function SignOutButton() {
   const { t } = useTranslation();
   const navigate = useNavigate();
   const isBusy = AuthStore((state) => state.isLoading);
+  const [isAsking, setAsking] = useState(false);
+  const press = async () => {
+    if (await hasRecordingsToLose()) setAsking(true);
+    else await signOut();
+  };
   const signOut = async () => {
+    setAsking(false);
     logger.auth.log('Logout button pressed');
     try {
       await AuthStore.getState().logout();
@@ -100,9 +107,20 @@ function SignOutButton() {
     }
   };
   return (
-    <Button variant="outline" disabled={isBusy} onClick={signOut}>
-      <LogOut size={16} /> {t('account.sections.logout')}
-    </Button>
+    <>
+      <Button variant="outline" disabled={isBusy} onClick={press}>
+        <LogOut size={16} /> {t('account.sections.logout')}
+      </Button>
+      <ConfirmDialog
+        visible={isAsking}
+        type="error"
+        title={t('account.sections.logout')}
+        message={t('actas.list.deleteBody')}
+        confirmText={t('account.sections.logout')}
+        onConfirm={signOut}
+        onCancel={() => setAsking(false)}
+      />
+    </>
   );
 }
 

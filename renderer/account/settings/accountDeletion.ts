@@ -1,5 +1,6 @@
 import { logger } from '../../core/log';
 import { apiClient, asRecord, finiteNumber, nonEmptyText } from '../../core/net';
+import { currentAccountId, deletionWish } from '../../core/session';
 
 const PATH = '/users/me/deletion';
 
@@ -29,10 +30,12 @@ type PendingDeletion =
 export async function requestAccountDeletion(
   proof: { password: string } | { google_id_token: string },
 ): Promise<DeletionAnswer> {
+  const accountId = currentAccountId();
   // A wrong proof is refused, but the session is as good as before.
   const answer = await apiClient.post(PATH, proof, { on401: 'resource' });
   const { expires_in_hours: hours, error, message } = asRecord(answer.data);
   if (answer.success) {
+    if (accountId) deletionWish.note(accountId);
     return { pedido: true, horasQueDura: finiteNumber(hours) ?? 0 };
   }
   const motivo =
@@ -44,17 +47,24 @@ export async function requestAccountDeletion(
 
 /** Nothing when it can't be known. */
 export async function getAccountDeletion(): Promise<PendingDeletion | undefined> {
+  const accountId = currentAccountId();
   const answer = await apiClient.get(PATH);
   if (!answer.success) return undefined;
   const { pending, asked_at, expires_at } = asRecord(answer.data);
-  if (!pending) return { pendiente: false };
+  if (!pending) {
+    if (accountId) deletionWish.forget(accountId);
+    return { pendiente: false };
+  }
   return { pendiente: true, pedidoEl: nonEmptyText(asked_at), caducaEl: nonEmptyText(expires_at) };
 }
 
 /** Whether nothing is pending any more. */
 export async function cancelAccountDeletion(): Promise<boolean> {
+  const accountId = currentAccountId();
   const { success, status } = await apiClient.delete(PATH);
-  return success || status === 404;
+  const isOver = success || status === 404;
+  if (isOver && accountId) deletionWish.forget(accountId);
+  return isOver;
 }
 
 interface SignInMethods {

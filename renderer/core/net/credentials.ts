@@ -7,7 +7,15 @@ const JWT_SHAPE = /^[^.\s]+\.[^.\s]+\.[^.\s]+$/;
 const MAX_CLOCK_DIFFERENCE_SECONDS = 60;
 /** Its sessions ended with it, and nobody can sign in again. */
 export const ACCOUNT_DELETED = 'ACCOUNT_DELETED';
-const REFUSALS = ['INVALID_TOKEN', 'TOKEN_EXPIRED', 'SESSION_INVALID', ACCOUNT_DELETED];
+/** The person has ended it on another device. */
+export const SESSION_CLOSED = 'SESSION_CLOSED';
+const REFUSALS = [
+  'INVALID_TOKEN',
+  'TOKEN_EXPIRED',
+  'SESSION_INVALID',
+  SESSION_CLOSED,
+  ACCOUNT_DELETED,
+];
 
 /** The session's token, else that of a guest. */
 export async function getRequestToken(): Promise<string | null> {

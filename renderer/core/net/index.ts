@@ -30,6 +30,7 @@ export {
   isUsableToken,
   learnServiceTime,
   reportRefusal,
+  SESSION_CLOSED,
 } from './credentials';
 export { asRecord, safeJsonParse } from './json';
 export { normaliseLanguageCode, parseLanguageCode } from './languageCodes';

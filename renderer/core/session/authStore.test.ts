@@ -314,7 +314,10 @@ describe('signing out', () => {
       call: 'POST /auth/logout',
       authorization: 'Bearer token-of-ana',
     });
-    expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenLastCalledWith('ana', false);
+    expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenLastCalledWith('ana', {
+      withRecordings: true,
+      withDatabase: false,
+    });
     expect(state()).toMatchObject({ user: null, isAuthenticated: false, isLoading: false });
     expect(getAuthToken()).toBeNull();
     expect(purge).toHaveBeenCalledTimes(3);
@@ -349,18 +352,29 @@ describe('signing out', () => {
     await signedOut;
   });
 
-  it('takes the recordings along only when the person wants it', async () => {
-    const { state } = await openWindow();
+  it.each([
+    ['nobody knows why', undefined, null],
+    ['it was one device too many', 'SESSION_INVALID', null],
+    ['the person closed it elsewhere', 'SESSION_CLOSED', [false, false]],
+    ['somebody else deleted the account', 'ACCOUNT_DELETED', [false, true]],
+    ['the person asked here for the deletion', 'ACCOUNT_DELETED', [true, true]],
+  ])('takes from the computer what the person wants gone when %s', async (_why, reason, taken) => {
+    const { state, deletionWish } = await openWindow();
+    if (taken?.[0]) deletionWish.note('ana');
+    await state().laSesionYaNoVale(reason);
     const wipe = around.desktop.borrarLosFicherosDeLaCuenta;
-    await state().laSesionYaNoVale();
-    expect(wipe).toHaveBeenLastCalledWith('ana', true);
-    around.leaveSession(ANA);
-    const { state: next } = await openWindow();
-    // "Close all sessions" ends this one, too, before its answer is here.
-    const refused = next().laSesionYaNoVale();
-    await Promise.all([refused, next().logout()]);
-    expect(wipe).toHaveBeenLastCalledWith('ana', false);
-    expect(next().error).toBeNull();
+    if (!taken) return expect(wipe).not.toHaveBeenCalled();
+    const [withRecordings, withDatabase] = taken;
+    expect(wipe).toHaveBeenLastCalledWith('ana', { withRecordings, withDatabase });
+  });
+
+  it('takes the recordings along for who closes all sessions, whose end is told before the answer', async () => {
+    const { state } = await openWindow();
+    const refused = state().laSesionYaNoVale('SESSION_CLOSED');
+    await Promise.all([refused, state().logout()]);
+    const wipe = around.desktop.borrarLosFicherosDeLaCuenta;
+    expect(wipe).toHaveBeenLastCalledWith('ana', { withRecordings: true, withDatabase: false });
+    expect(state().error).toBeNull();
   });
 
   it('happens once when the service refuses the token, also that of the sign-out', async () => {

@@ -173,7 +173,7 @@ export const AuthStore = create<AuthState>()(
         if (signingOut) return signingOut.end;
         if (!get().user) return;
         logger.auth.warn('[Auth] El servidor ya no acepta el testigo: se cierra la sesión');
-        const ending = signOut({ isOwnWish: false });
+        const ending = signOut({ isOwnWish: false, reason });
         await ending.end;
         if (ending.isOwnWish) return;
         const isDeleted = reason === ACCOUNT_DELETED;
@@ -293,10 +293,10 @@ function breakOff(error: unknown): string {
 }
 
 /** One at a time; that the person wants it counts also when the service was first. */
-function signOut({ isOwnWish }: Pick<Ending, 'isOwnWish'>): Ending & { end: Promise<void> } {
-  if (signingOut) signingOut.isOwnWish ||= isOwnWish;
+function signOut(why: Omit<Ending, 'accountId'>): Ending & { end: Promise<void> } {
+  if (signingOut) signingOut.isOwnWish ||= why.isOwnWish;
   else {
-    const ending = { accountId: currentAccountId(), isOwnWish, end: Promise.resolve() };
+    const ending = { ...why, accountId: currentAccountId(), end: Promise.resolve() };
     signingOut = ending;
     ending.end = endSession(ending).finally(() => {
       signingOut = undefined;

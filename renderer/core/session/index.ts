@@ -1,6 +1,7 @@
 export { authService } from './authService';
 export { AuthStore, currentAccountId, sameAccount } from './authStore';
 export { continueWithGoogle, type GoogleAttempt } from './continueWithGoogle';
+export { deletionWish } from './deletionWish';
 export { getDeviceId, getDeviceName } from './device';
 export { GoogleSignIn, type GoogleSignInResult } from './googleSignIn';
 export { hydrateSession } from './hydrateSession';

@@ -1,8 +1,10 @@
 import { desktopApi, hasDesktop } from '../desktop';
 import { handedIn } from '../handedIn';
 import { logger } from '../log';
+import { ACCOUNT_DELETED, SESSION_CLOSED } from '../net';
 import { callSocketService, messagingSocketService } from '../sockets';
 import { authService } from './authService';
+import { deletionWish } from './deletionWish';
 import { purgeLocalStorage } from './localStoragePurge';
 
 /** For what still writes into the account's files, which go with the session. */
@@ -13,8 +15,10 @@ export const forgetStoredTexts = handedIn(() => {});
 /** A session that is being ended. */
 export interface Ending {
   accountId: string | null;
-  /** Otherwise the service has ended it, and the person's recordings wait for their return. */
+  /** Otherwise the service has ended it. */
   isOwnWish: boolean;
+  /** Why the service has, if it says so. */
+  reason?: unknown;
 }
 
 type Step = [label: string, step: (ending: Ending) => unknown];
@@ -63,8 +67,17 @@ export async function runSignOutSteps(ending: Ending): Promise<void> {
   }
 }
 
-async function deleteFiles({ accountId, isOwnWish }: Ending): Promise<void> {
-  if (!accountId || !hasDesktop()) return;
-  const answer = await desktopApi.borrarLosFicherosDeLaCuenta(accountId, !isOwnWish);
+/**
+ * The service doesn't keep them for ever, so they go only where the person wants it: what a session that
+ * just ended leaves here is there when they come back.
+ */
+async function deleteFiles({ accountId, isOwnWish, reason }: Ending): Promise<void> {
+  const isDeleted = reason === ACCOUNT_DELETED;
+  const isWanted = isOwnWish || isDeleted || reason === SESSION_CLOSED;
+  if (!isWanted || !accountId || !hasDesktop()) return;
+  const answer = await desktopApi.borrarLosFicherosDeLaCuenta(accountId, {
+    withRecordings: isOwnWish || (isDeleted && deletionWish.isThere(accountId)),
+    withDatabase: isDeleted,
+  });
   if (!answer.success) throw new Error(answer.error);
 }
