@@ -67,6 +67,9 @@ it('outlives a session that ends elsewhere, but leaves nothing after a sign-out 
 
   await ana.page().getByRole('link', { name: es.tabs.account, exact: true }).click();
   await ana.press(es.account.sections.logout);
+  const question = ana.page().getByRole('dialog');
+  await question.getByText(list.deleteBody).waitFor();
+  await question.getByRole('button', { name: es.account.sections.logout }).click();
   await ana.signIn(await ana.service.signUp('bea', { preferred_language: 'es' }));
   await ana.openActas();
   await ana.sees(list.empty);

@@ -17,7 +17,7 @@ interface Wish {
 const newest = new Map<string, Wish>();
 let session: AbortSignal | undefined;
 
-addEventListener('pagehide', sendAllNow);
+window.addEventListener('pagehide', sendAllNow);
 
 /**
  * Sends what the person has chosen, such as the time of one meeting, and answers nothing when they
