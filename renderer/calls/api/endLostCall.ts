@@ -1,6 +1,7 @@
 import { wait, withinTime } from '../../core/helpers';
 import { apiClient, asRecord, asRecords } from '../../core/net';
 import { callService } from './callService';
+import { groupCallService } from './groupCallService';
 
 /** Nothing rings for longer. */
 const LONGEST_RINGING_MS = 90_000;
@@ -8,34 +9,51 @@ const PAUSE_MS = 1500;
 const BRIEFLY = { timeout: 3000, retry: false } as const;
 const LONGEST_WAIT_MS = 5000;
 
+type ListedCall = Record<string, unknown>;
+
 /**
  * Hangs up this person's own call to somebody whose id never arrived: it would ring on for nobody. Asks
  * until the service has answered, or the call isn't lost any more, since the person calls anew. Answers
  * whether there was one.
  */
-export async function endLostCall(calleeId: string, isLost = () => true): Promise<boolean> {
+export function endLostCall(calleeId: string, isLost = () => true): Promise<boolean> {
+  return endLost(
+    ({ status, with: callee }) => status === 'ringing' && asRecord(callee).id === calleeId,
+    (callSessionId) => callService.endCall({ callSessionId, otherUserId: calleeId }),
+    isLost,
+  );
+}
+
+/** The same for the call of a group. Whoever has joined it by now would wait there for nobody. */
+export function endLostGroupCall(groupId: string, isLost = () => true): Promise<boolean> {
+  return endLost(
+    ({ status, group_id }) => status !== 'ended' && group_id === groupId,
+    (callSessionId) => groupCallService.leaveGroupCall({ callSessionId }),
+    isLost,
+  );
+}
+
+/** For who waits to read that the call has failed. Where the service can't be asked, the look goes on. */
+export async function waitForLook(look: Promise<boolean>): Promise<void> {
+  await withinTime(look, LONGEST_WAIT_MS).catch(() => {});
+}
+
+async function endLost(
+  isMeant: (call: ListedCall) => boolean,
+  end: (callSessionId: string) => Promise<{ success: boolean }>,
+  isLost: () => boolean,
+): Promise<boolean> {
   const giveUpAt = performance.now() + LONGEST_RINGING_MS;
   while (isLost() && performance.now() < giveUpAt) {
     const { success, data } = await apiClient.get('/calls/history?limit=5', BRIEFLY);
     if (!isLost()) return false;
     if (success) {
-      const call = asRecords(asRecord(data).calls).find((one) => ringsAt(calleeId, one));
+      const own = asRecords(asRecord(data).calls).filter(({ outgoing }) => outgoing === true);
+      const call = own.find(isMeant);
       if (!call) return false;
-      const callSessionId = String(call.id);
-      if ((await callService.endCall({ callSessionId, otherUserId: calleeId })).success)
-        return true;
+      if ((await end(String(call.id))).success) return true;
     }
     await wait(PAUSE_MS);
   }
   return false;
-}
-
-function ringsAt(calleeId: string, call: Record<string, unknown>): boolean {
-  const isOwn = call.outgoing === true && call.status === 'ringing';
-  return isOwn && asRecord(call.with).id === calleeId;
-}
-
-/** For who waits to read that the call has failed. Where the service can't be asked, the look goes on. */
-export async function endLostCallBriefly(calleeId: string, isLost: () => boolean): Promise<void> {
-  await withinTime(endLostCall(calleeId, isLost), LONGEST_WAIT_MS).catch(() => {});
 }

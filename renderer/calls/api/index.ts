@@ -12,7 +12,7 @@ export {
   endVideoCallWhileLeaving,
   leaveGroupCallWhileLeaving,
 } from './endCallWhileLeaving';
-export { endLostCall, endLostCallBriefly } from './endLostCall';
+export { endLostCall, endLostGroupCall, waitForLook } from './endLostCall';
 export {
   type GroupCallToJoin,
   groupCallService,

@@ -86,6 +86,20 @@ it('leaves a call that it gets into after the person has hung up', async () => {
   expect(call().callState).toBe('idle');
 });
 
+it('rings on at nobody when it never learns that it has begun a call', async () => {
+  vi.useFakeTimers();
+  const begun = { id: 's1', outgoing: true, status: 'ringing', group_id: 'g1' };
+  service.replies[JOIN] = 'no answer';
+  service.replies['GET /calls/history'] = {
+    body: { calls: [{ ...begun, id: 's0', status: 'ended' }, { ...begun, group_id: 'g2' }, begun] },
+  };
+  const isJoined = call().joinGroupCall('g1');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([await isJoined, call().callState]).toEqual([false, 'idle']);
+  const left = service.requests.filter((request) => request.call === LEAVE);
+  expect(left.map(({ body }) => body)).toEqual([{ call_session_id: 's1' }]);
+});
+
 it('invites once to each call, and no longer when it is answered elsewhere or over', () => {
   // The person's own, from another device.
   const own = { ...STARTED, call_session_id: 'own' };

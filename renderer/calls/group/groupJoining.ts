@@ -1,14 +1,17 @@
 import { logger } from '../../core/log';
 import {
   callService,
+  endLostGroupCall,
   groupCallService,
   otherCallText,
   replaceOldCall,
   waitBrieflyFor,
+  waitForLook,
 } from '../api';
 import {
   type GetGroupCall,
   type GroupCallActions,
+  isInGroupCall,
   NO_GROUP_CALL,
   type SetGroupCall,
   withoutCall,
@@ -35,13 +38,19 @@ export function createJoining(set: SetGroupCall, get: GetGroupCall): JoiningActi
       if (!isWanted()) return giveUp();
       const call = { groupId, translationEnabled, voiceFingerprintId };
       const answer = await replaceOldCall(() => groupCallService.joinGroupCall(call), isWanted);
+      const joinProblem = answer.success ? null : otherCallText(answer.error);
+      if (!answer.success && !joinProblem) {
+        // It may ring at everybody all the same, where only the answer was lost.
+        const isLost = () => isWanted() || !isInGroupCall(get());
+        await waitForLook(endLostGroupCall(groupId, isLost));
+      }
       if (!isWanted()) {
         // Or the others would see somebody who isn't there.
         if (answer.success) void groupCallService.leaveGroupCall(answer.data);
         return giveUp();
       }
       if (!answer.success) {
-        set({ callState: 'idle', joinProblem: otherCallText(answer.error) });
+        set({ callState: 'idle', joinProblem });
         return false;
       }
       const { isNewCall: isAdmin, activeParticipants: participants, ...joined } = answer.data;

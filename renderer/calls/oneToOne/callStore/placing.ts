@@ -5,10 +5,11 @@ import { showErrorNotice } from '../../../core/notices';
 import {
   type CallToPlace,
   callService,
-  endLostCallBriefly,
+  endLostCall,
   otherCallText,
   replaceOldCall,
   STILL_IN_A_CALL,
+  waitForLook,
 } from '../../api';
 import { isCallUnderWay } from '../../underWay/callsUnderWay';
 import { isCallWindowFree } from '../../underWay/callWindowPlace';
@@ -107,7 +108,8 @@ export function createPlacing(
         logger.call.error('[callStore] No se pudo llamar:', error);
         const otherCall = otherCallText(error);
         // It may ring all the same, where only the answer was lost.
-        if (!otherCall) await endLostCallBriefly(calleeId, () => isWanted() || !isInNewCall(get()));
+        const isLost = () => isWanted() || !isInNewCall(get());
+        if (!otherCall) await waitForLook(endLostCall(calleeId, isLost));
         if (isAnswered()) return true;
         if (!isWanted()) return false;
         // There is nothing wrong with the call itself.

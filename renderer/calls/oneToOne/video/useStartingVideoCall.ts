@@ -10,13 +10,14 @@ import {
   type CallStatus,
   callService,
   endActiveCallWhileLeaving,
-  endLostCallBriefly,
+  endLostCall,
   endVideoCallWhileLeaving,
   otherCallText,
   type PlacedVideoCall,
   type RingingCall,
   videoCallService,
   waitBrieflyFor,
+  waitForLook,
 } from '../../api';
 import { isCallUnderWay } from '../../underWay/callsUnderWay';
 import { showLanguageNotice } from '../callLanguages';
@@ -167,7 +168,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     } catch (error) {
       // It may ring all the same, where only the answer was lost.
       const isLost = () => !placedCall.current && !isCallUnderWay();
-      if (!otherCallText(error)) await endLostCallBriefly(wanted.userId, isLost);
+      if (!otherCallText(error)) await waitForLook(endLostCall(wanted.userId, isLost));
       if (placedCall.current) return;
       isOpen.current = false;
       if (!isFollowed.current) return;
