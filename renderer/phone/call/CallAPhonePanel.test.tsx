@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import es from '../../../locales/es.json';
 import { AuthStore } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
-import { fakeMicrophone, openScreen, signInAs } from '../../core/testing';
+import { fakeMicrophone, openScreen, PATIENCE, signInAs } from '../../core/testing';
 import type { PhoneErrorCode, PhoneNumbersApi } from '../api';
 import { PhoneNumbersApiContext } from '../api';
 import { CallAPhonePanel } from './CallAPhonePanel';
@@ -97,6 +97,31 @@ it('ends no call with the second press of a double click', async () => {
   expect(text()).toContain(call.connecting);
   await press(call.hangUp);
   await vi.waitFor(() => expect(text()).not.toContain(call.connecting));
+  await unmount();
+});
+
+it('calls nobody with the presses that were meant for hanging up', async () => {
+  api.startPhoneCall.mockReturnValue(new Promise(() => {}));
+  const { dial, press, reads, find, findAll, unmount } = await open();
+  const pressEnter = () =>
+    act(async () => {
+      const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true });
+      find(call.to).dispatchEvent(enter);
+    });
+  await reads(verify.offerDone);
+  await dial('+33639980001');
+  await vi.waitFor(() => expect(find(call.call).disabled).toBe(false));
+  await pressEnter();
+  await press(call.hangUp);
+  await reads(es.call.callEnded);
+  expect([findAll('8'), find(call.hangUp).disabled]).toEqual([[], true]);
+
+  await vi.waitFor(() => expect(document.activeElement).toBe(find(call.to)), PATIENCE);
+  await pressEnter();
+  expect(api.startPhoneCall).toHaveBeenCalledOnce();
+  await press(call.to);
+  await pressEnter();
+  expect(api.startPhoneCall).toHaveBeenCalledTimes(2);
   await unmount();
 });
 

@@ -1,5 +1,5 @@
 import { Phone } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { phoneNumberInText, useCountryNames } from '../../core/phoneNumbers';
 import { AnswerButton, Button, classNames } from '../../core/ui';
@@ -18,12 +18,22 @@ interface CallAPhonePanelProps {
   onGetANumber?: () => void;
 }
 
+/** Where the button to hang up was, the next press would dial another number. */
+const ENDED_SHOWN_MS = 1500;
+
 /** Calls any telephone, in two languages. */
 export function CallAPhonePanel({ onBusyChange, onGetANumber }: CallAPhonePanelProps) {
   const { t } = useTranslation();
   const panel = useCallPanel(onBusyChange);
   const [isVerifying, setIsVerifying] = useState(false);
   const { setup, failure, isOpen, isBusy, problem } = panel;
+  const [isCallInSight, setIsCallInSight] = useState(isBusy);
+  if (isBusy && !isCallInSight) setIsCallInSight(true);
+  useEffect(() => {
+    if (isBusy || !isCallInSight) return;
+    const timer = setTimeout(() => setIsCallInSight(false), ENDED_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [isBusy, isCallInSight]);
   const verify = () => setIsVerifying(true);
   const codeStep = setup?.steps.find(({ id }) => id === 'phone_code');
   return (
@@ -46,7 +56,7 @@ export function CallAPhonePanel({ onBusyChange, onGetANumber }: CallAPhonePanelP
           </Button>
         </div>
       )}
-      {isOpen && !isBusy && !isVerifying && codeStep && (
+      {isOpen && !isCallInSight && !isVerifying && codeStep && (
         <CallerIdOffer isDone={codeStep.state === 'done'} onVerify={verify} />
       )}
       {isVerifying && (
@@ -65,11 +75,11 @@ export function CallAPhonePanel({ onBusyChange, onGetANumber }: CallAPhonePanelP
         </p>
       )}
       <div
-        className={classNames('call-card', isBusy && 'stage')}
+        className={classNames('call-card', isCallInSight && 'stage')}
         inert={!isOpen}
         aria-hidden={!isOpen || undefined}
       >
-        {isBusy ? (
+        {isCallInSight ? (
           <PhoneCallView panel={panel} />
         ) : (
           <DialCard panel={panel} isVerifying={isVerifying} onGetANumber={onGetANumber} />

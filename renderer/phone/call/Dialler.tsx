@@ -32,6 +32,10 @@ export function Dialler(props: DiallerProps) {
   const { country, dialed, onCountry, onDialed, onSubmit, disabled, invalid } = props;
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);
+  const isTouched = useRef(false);
+  const touch = () => {
+    isTouched.current = true;
+  };
 
   // Who comes here wants to dial, but may be writing elsewhere by the time that it is possible.
   useEffect(() => {
@@ -67,7 +71,8 @@ export function Dialler(props: DiallerProps) {
   };
 
   return (
-    <div className="dialler">
+    // biome-ignore lint/a11y: hears of what is pressed inside.
+    <div className="dialler" onInput={touch} onClick={touch}>
       <div className="dialler-field" data-invalid={invalid || undefined}>
         <CountryPicker country={country} onChange={onCountry} disabled={disabled} />
         <input
@@ -82,7 +87,8 @@ export function Dialler(props: DiallerProps) {
           disabled={disabled}
           value={groupDigits(dialed)}
           onChange={edit}
-          onKeyDown={({ key }) => key === 'Enter' && onSubmit()}
+          // After a call the number is still here, and the key may have been meant for hanging up.
+          onKeyDown={({ key }) => key === 'Enter' && isTouched.current && onSubmit()}
         />
         <IconButton
           data-steps

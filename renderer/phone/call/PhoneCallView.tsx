@@ -9,11 +9,12 @@ import { PhoneCallSubtitles } from './PhoneCallSubtitles';
 import type { CallPanel } from './useCallPanel';
 import './PhoneCallView.css';
 
-/** Stands in the place of the keys while a call is under way. */
+/** Stands in the place of the keys while a call is under way, and for a moment after it. */
 export function PhoneCallView({ panel }: { panel: CallPanel }) {
   const { t } = useTranslation();
   const names = useCountryNames();
   const { destination, state, answered } = panel;
+  const isOver = state === 'ending' || state === 'idle';
   const country = splitE164(destination ?? '', panel.country)?.country ?? panel.country;
   const view = useRef<HTMLDivElement>(null);
   // Not on the button: a key that is still held down would end the call that it began.
@@ -34,10 +35,16 @@ export function PhoneCallView({ panel }: { panel: CallPanel }) {
         <p className="phone-call-progress" aria-live="polite" data-answered={answered || undefined}>
           {state === 'connecting' && t('phoneNumbers.call.connecting')}
           {state === 'talking' && t(`phoneNumbers.call.${progress}`)}
+          {isOver && t('call.callEnded')}
         </p>
         <PhoneCallSides sides={panel.sides} />
         <CallSettings panel={panel} />
-        <AnswerButton label={t('phoneNumbers.call.hangUp')} variant="danger" onClick={panel.hangUp}>
+        <AnswerButton
+          label={t('phoneNumbers.call.hangUp')}
+          variant="danger"
+          disabled={isOver}
+          onClick={panel.hangUp}
+        >
           <PhoneOff size={24} />
         </AnswerButton>
       </div>
