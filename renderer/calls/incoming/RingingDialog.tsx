@@ -1,6 +1,6 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
-import { AnswerButton } from '../../core/ui';
+import { AnswerButton, ignorePointer } from '../../core/ui';
 import './RingingDialog.css';
 
 export interface RingingDialogProps {
@@ -30,6 +30,7 @@ export function RingingDialog(props: RingingDialogProps) {
   useLayoutEffect(() => {
     const element = card.current;
     element?.showModal();
+    ignorePointer(element);
     // Whoever was typing must neither accept nor decline with the next key.
     element?.focus();
     return () => element?.close();

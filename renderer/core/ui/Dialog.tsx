@@ -8,6 +8,7 @@ import {
   useRef,
 } from 'react';
 import { classNames } from './classNames';
+import { ignorePointer } from './ignorePointer';
 import './Dialog.css';
 
 export interface DialogProps {
@@ -48,6 +49,7 @@ export function Dialog(props: DialogProps) {
   useLayoutEffect(() => {
     const element = dialog.current;
     element?.showModal();
+    ignorePointer(element);
     if (isUnsafe) element?.focus();
     return () => element?.close();
   }, [isUnsafe]);

@@ -16,6 +16,7 @@ export { FullScreenLayer, type FullScreenLayerProps } from './FullScreenLayer';
 export { heedPresses } from './heedPresses';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';
+export { ignorePointer } from './ignorePointer';
 export { LOGO_GRADIENT, LOGO_TEXT_COLOR, Logo, type LogoProps, ProductName } from './Logo';
 export {
   Menu,

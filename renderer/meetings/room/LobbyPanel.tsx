@@ -7,6 +7,7 @@ import type { LobbyEntry } from '../../core/meetings';
 import { Button, IconButton } from '../../core/ui';
 import { DeniedPersonRow, LobbyPersonRow } from './LobbyRows';
 import type { LobbyError } from './lobbyWatcher';
+import { useStandingRows } from './useStandingRows';
 import './LobbyPanel.css';
 
 interface LobbyPanelProps {
@@ -37,12 +38,13 @@ export function LobbyPanel(props: LobbyPanelProps) {
 
   const isDenied = ({ participantIdentity }: LobbyEntry) => denied.includes(participantIdentity);
   const shown = waiting.filter((person) => !isDenied(person));
+  const rows = useStandingRows(shown.map(({ participantIdentity }) => participantIdentity));
   if (waiting.length === 0 && !lastError) return null;
 
   const forget = (identity: string) => setDenied((list) => list.filter((one) => one !== identity));
   const errorKey = lastError && (ERRORS.get(lastError.code) ?? 'meetings.lobby.decideFailed');
   return (
-    <section className="lobby-panel" role="status">
+    <section className="lobby-panel" role="status" onClickCapture={rows.notePress}>
       <header>
         <h2>{t('meetings.lobby.title', { count: shown.length })}</h2>
         {shown.length > 1 && (
@@ -50,7 +52,9 @@ export function LobbyPanel(props: LobbyPanelProps) {
             size="sm"
             variant="outline"
             onClick={() => {
-              for (const { participantIdentity } of shown) onAdmit(participantIdentity);
+              for (const { participantIdentity: identity } of shown) {
+                if (rows.hasStood(identity)) onAdmit(identity);
+              }
             }}
           >
             {t('meetings.lobby.admitAll')}
@@ -65,7 +69,7 @@ export function LobbyPanel(props: LobbyPanelProps) {
           </IconButton>
         </p>
       )}
-      <ul>
+      <ul ref={rows.list}>
         {shown.map((person) => (
           <LobbyPersonRow
             key={person.participantIdentity}

@@ -113,6 +113,42 @@ it.each([lobby.admit, lobby.deny])('decides once when "%s" is pressed twice', as
   expect(screen.findAll(name)).toHaveLength(0);
 });
 
+it('lets nobody in who has only just come to stand there', async () => {
+  vi.spyOn(HTMLElement.prototype, 'offsetTop', 'get').mockImplementation(function (
+    this: HTMLElement,
+  ) {
+    return 40 * [...(this.parentElement?.children ?? [])].indexOf(this);
+  });
+  const ignored = vi.spyOn(Element.prototype, 'animate');
+  /** Whose rows take no press of the pointer since the last time. */
+  const moved = () => {
+    const names = ignored.mock.contexts.map(
+      (row) => (row as Element).querySelector('strong')?.textContent,
+    );
+    ignored.mockClear();
+    return names;
+  };
+  waiting = [...waiting, person('Zoe'), person('Kai')];
+  await pass(10_000);
+  expect(moved().slice(-2)).toEqual(['Zoe', 'Kai']);
+  // Eva gives up, and the others move to her place and on.
+  waiting = waiting.slice(1);
+  await pass(10_000);
+  expect(moved()).toEqual(['Omar', 'Zoe', 'Kai']);
+  await pressFirst(lobby.admit);
+  expect(moved()).toEqual([]);
+
+  waiting = [...waiting, person('Ida')];
+  await pass(10_000);
+  expect(screen.text()).toContain('Ida');
+  await screen.press(lobby.admitAll);
+  expect(service.admitGuest.mock.calls.map(([, identity]) => identity)).toEqual([
+    'guest_Omar',
+    'guest_Zoe',
+    'guest_Kai',
+  ]);
+});
+
 it('admits everybody, and lists nobody again from an answer that was already under way', async () => {
   const old = waiting;
   let answerLate = () => {};
