@@ -4,14 +4,14 @@ import { fakeService, signInAs } from '../core/testing';
 import type { Contact } from '../people';
 import { callContact } from './callContact';
 import { callStore } from './oneToOne/callStore';
+import { fakeCallWindow } from './testing/fakeCallWindow';
 
 const BEN = { id: 'c1', odooId: 'ben', username: 'ben', preferredLanguage: 'fr' } as Contact;
-const open = vi.fn(async () => ({ success: true }));
+const callWindow = fakeCallWindow();
+const { open } = callWindow;
 let service: ReturnType<typeof fakeService>;
 
 beforeEach(() => {
-  const getData = async () => null;
-  const callWindow = { open, getData, onCallWindowClosed: () => vi.fn() };
   vi.stubGlobal('desktopApi', { callWindow });
   markTokenRestored();
   signInAs('ana');
@@ -19,6 +19,7 @@ beforeEach(() => {
   service.replies['POST /calls/initiate'] = { body: { call_session: { id: 's1' } } };
 });
 afterEach(() => {
+  callWindow.vanish();
   callStore.getState().resetCall();
   vi.unstubAllGlobals();
   vi.clearAllMocks();

@@ -8,8 +8,7 @@ export { LocalTranslationScreen } from './inPerson';
 export { CallScreen } from './oneToOne/audio';
 export { callStore } from './oneToOne/callStore';
 export { StartingVideoCall, VideoCallScreen } from './oneToOne/video';
-export { isBusyWithCall } from './underWay/callWindowPlace';
-export { CallWindowDragBar, CallWindowLoader, onCallBegins } from './window';
+export { CallWindowDragBar, CallWindowLoader } from './window';
 
 /** Apart, so that only the windows of participants load it. */
 export const loadParticipantWindow = () => import('./inPerson/participantWindow');

@@ -60,7 +60,6 @@ export {
 export { synchroniseSoon } from './neededFromAbove';
 export { syncKeyNames, syncService } from './sync';
 export {
-  interruptVoiceNote,
   type RecordedNote,
   useSinglePlayer,
   VoiceMessageBubble,

@@ -1,7 +1,6 @@
 import { act } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { CallWindowRecord, DesktopApi } from '../../../bridge';
 import { ALL_LANGUAGES } from '../../core/constants';
 import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
@@ -9,6 +8,7 @@ import { fakeService, render, signInAs } from '../../core/testing';
 import type { Contact } from '../../people';
 import { VoiceFingerprintStore } from '../../rooms';
 import { type CallRequest, callStore } from '../oneToOne/callStore';
+import { fakeCallWindow } from '../testing/fakeCallWindow';
 import { useCallLanguageSetup } from './useCallLanguageSetup';
 import { useChatCalls } from './useChatCalls';
 
@@ -16,7 +16,8 @@ const ANA = { id: 'e1', odooId: 'ana', username: 'ana', preferredLanguage: 'fr' 
 const initial = callStore.getState();
 const failed = vi.fn();
 const initiateCall = vi.fn(async (_request: CallRequest) => true);
-const open = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as const);
+const callWindow = fakeCallWindow();
+const { open } = callWindow;
 let calls: ReturnType<typeof useChatCalls>;
 let setup: ReturnType<typeof useCallLanguageSetup>;
 let page: Awaited<ReturnType<typeof render>>;
@@ -57,10 +58,11 @@ const press = (action: () => unknown) => act(async () => void (await action()));
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
-  vi.stubGlobal('desktopApi', { callWindow: { open } } as unknown as DesktopApi);
+  vi.stubGlobal('desktopApi', { callWindow });
   callStore.setState({ initiateCall, callSessionId: 's1', translationEnabled: true });
 });
 afterEach(async () => {
+  callWindow.vanish();
   await page.unmount();
   callStore.setState(initial, true);
   noticeStore.getState().ocultar();
@@ -165,8 +167,6 @@ it.each([
   [true, '/starting-group-call'],
   [false, '/waiting-group-call'],
 ])('offers the voice fingerprints for a group call that is translated: %s', async (on, path) => {
-  const callWindow = { getData: async () => null, onCallWindowClosed: () => () => {} };
-  vi.stubGlobal('desktopApi', { callWindow });
   markTokenRestored();
   signInAs('ana');
   const { replies } = fakeService();

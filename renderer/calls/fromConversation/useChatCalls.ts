@@ -11,7 +11,7 @@ import { VoiceFingerprintStore } from '../../rooms';
 import { groupCallStore } from '../group/groupCallStore';
 import { languagesDiffer, showLanguageNotice } from '../oneToOne/callLanguages';
 import { callStore, isCalling, NO_CALL } from '../oneToOne/callStore';
-import { isBusyWithCall } from '../underWay/callWindowPlace';
+import { refuseSecondCall } from '../refuseSecondCall';
 import { openCallWindow } from '../window';
 import { placedCall, wayIntoRoom } from '../window/callRecords';
 import { suggestedCallKind } from './suggestedCallKind';
@@ -65,6 +65,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
   /** The window places the call itself. */
   const handleConfirmVideoCall = async () => {
     callSetup.closeLanguageModal();
+    if (refuseSecondCall()) return;
     const languagesOfCall = chosen();
     logger.call.log('📹 [ChatScreen] Iniciando videollamada:', { userId, ...languagesOfCall });
     await openWindow({
@@ -142,12 +143,7 @@ export function useChatCalls(needs: ChatCallsNeeds) {
     const call = { inputDeviceId, outputDeviceId, translationEnabled };
     logger.call.log('📹 [ChatScreen] Iniciando llamada grupal:', conversationId, call);
     callSetup.closeGroupCallModal();
-    if (await isBusyWithCall()) {
-      // The service would end it.
-      logger.call.warn('📹 [ChatScreen] Ya hay una llamada en marcha');
-      needs.onCallError(t('phoneNumbers.errors.call_in_progress'));
-      return;
-    }
+    if (refuseSecondCall()) return;
     groupCallStore.getState().resetGroupCall();
     const state = { groupId: conversationId, groupName: username, ...call };
     // On the way there who has any chooses one, for the translator.

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { answerForCalls } from '../underWay/callsUnderWay';
+import { tellOfCalls } from '../tellOfCalls';
 import { type GroupCallState, isInGroupCall, NO_GROUP_CALL } from './groupCallState';
 import { createJoining } from './groupJoining';
 import { createGroupListeners } from './groupListeners';
@@ -16,4 +16,4 @@ export const groupCallStore = create<GroupCallState>()((set, get) => ({
   setConnectionQuality: (connectionQuality) => set({ connectionQuality }),
 }));
 
-answerForCalls(() => isInGroupCall(groupCallStore.getState()));
+tellOfCalls(groupCallStore, isInGroupCall);

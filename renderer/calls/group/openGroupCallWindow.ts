@@ -1,8 +1,7 @@
 import type { CallWindowRecord } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
-import { openOnceFree } from '../underWay/callWindowPlace';
-import { onCallBegins } from '../window/onCallBegins';
+import { openOnceFree } from '../window/callWindowPlace';
 import { withoutCall } from './groupCallState';
 import { groupCallStore } from './groupCallStore';
 
@@ -39,7 +38,6 @@ export async function openGroupCallWindow(
   try {
     const answer = await openOnceFree(record);
     if (!answer.success) throw new Error(answer.error);
-    onCallBegins();
     if (answer.alreadyOpen) return 'busy';
     forgetCallWithItsWindow(call.groupId);
     return 'opened';

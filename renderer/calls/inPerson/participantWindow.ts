@@ -3,6 +3,7 @@ import type { ParticipantWindowData } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { asRecord, safeJsonParse } from '../../core/net';
+import { MicrophoneArbiter } from '../../core/sound';
 import { Participant } from './participant';
 
 /** Draws nothing: nobody ever sees this window. */
@@ -23,6 +24,7 @@ function startParticipant(): () => void {
   };
   const removers = [
     desktop.onToggleMute(() => participant?.toggleMute()),
+    MicrophoneArbiter.onSilenced('inPerson', () => participant?.muteByOthers()),
     desktop.onEndSession(async () => {
       logger.livekit.log('[ParticipantWindow] Recibido comando end-session');
       await end();

@@ -1,15 +1,15 @@
 import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { CallWindowRecord } from '../../../bridge';
 import texts from '../../../locales/es.json';
-import { beginCallHere } from '../../core/callsHere';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { type CallEvents, callSocketService } from '../../core/sockets';
+import { MicrophoneArbiter } from '../../core/sound';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../core/testing';
 import { groupCallStore } from '../group/groupCallStore';
 import { callStore, tellCallGoesOnElsewhere } from '../oneToOne/callStore';
+import { fakeCallWindow } from '../testing/fakeCallWindow';
 import { IncomingCallHandler } from '.';
 import { ringtoneService } from './ringtoneService';
 
@@ -22,13 +22,8 @@ const FROM_BEN = {
   callee_language: 'es',
   translation_enabled: true,
 };
-const open = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as object);
-const getData = vi.fn(async (): Promise<object | null> => null);
-/** The page's own listeners of the end of the call's window. */
-const closedListeners = new Set<() => void>();
-const windowClosed = () => {
-  for (const listener of [...closedListeners]) listener();
-};
+const callWindow = fakeCallWindow();
+const { open, vanish: windowClosed } = callWindow;
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
 
@@ -44,14 +39,7 @@ beforeEach(async () => {
   vi.stubGlobal('desktopApi', {
     startRingtone: async () => true,
     stopRingtone: async () => true,
-    callWindow: {
-      open,
-      getData,
-      onCallWindowClosed(listener: () => void) {
-        closedListeners.add(listener);
-        return () => closedListeners.delete(listener);
-      },
-    },
+    callWindow,
   });
   markTokenRestored();
   signInAs('ana');
@@ -62,6 +50,7 @@ beforeEach(async () => {
   screen = await openScreen(<IncomingCallHandler />);
 });
 afterEach(async () => {
+  windowClosed();
   await screen.unmount();
   callStore.getState().resetCall();
   groupCallStore.getState().resetGroupCall();
@@ -122,7 +111,7 @@ it.each([
 ])('leaves nobody waiting when the window answers %j', async (answer, ended, place, notice) => {
   vi.useFakeTimers();
   open.mockResolvedValueOnce(answer);
-  getData.mockResolvedValueOnce({ type: 'audio' });
+  vi.spyOn(MicrophoneArbiter, 'hasElsewhere').mockReturnValue(true);
   await hear('incoming_call', FROM_BEN);
   await screen.press(incomingCall.accept);
   await act(() => vi.advanceTimersByTimeAsync(3000));
@@ -141,12 +130,11 @@ it('shows that an accepted call is on its way, and lets go of it', async () => {
   expect(screen.text()).not.toContain(incomingCall.connecting);
 });
 
-it('waits for the window that still shows the end of the last call', async () => {
+it('takes the place of a window that still shows the last call, though that is over', async () => {
   open.mockResolvedValueOnce({ success: true, alreadyOpen: true });
-  getData.mockResolvedValueOnce({ type: 'audio' });
   await hear('incoming_call', { ...FROM_BEN, call_session_id: 's2' });
   await screen.press(incomingCall.accept);
-  await act(async () => windowClosed());
+  expect(callWindow.close).toHaveBeenCalledOnce();
   expect([open.mock.calls.length, service.count('POST /calls/end')]).toEqual([2, 0]);
 });
 
@@ -164,7 +152,7 @@ const inviteToGroup = () =>
 it('ends a call with a telephone when the person joins a group instead', async () => {
   service.replies['GET /calls/group/g1/status'] = {};
   const hangUp = vi.fn();
-  const end = beginCallHere({ hangUp });
+  const end = MicrophoneArbiter.begin('call', hangUp);
   await inviteToGroup();
   await screen.press(texts.groups.incomingCall.join);
   expect(hangUp).toHaveBeenCalledOnce();

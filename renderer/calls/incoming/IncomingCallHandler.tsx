@@ -7,9 +7,9 @@ import { addListeners, type CallEvents, callSocketService } from '../../core/soc
 import { groupCallStore } from '../group/groupCallStore';
 import { type CallData, callStore, isSameSession } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
-import { hasCallWindow } from '../underWay/callWindowPlace';
 import { shownName } from '../widgets';
 import { answeredCall } from '../window/callRecords';
+import { hasCallWindow } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
 import { GroupInvitation } from './GroupInvitation';
 import { IncomingCallModal } from './IncomingCallModal';

@@ -1,8 +1,7 @@
 import type { CallWindowRecord } from '../../../bridge';
 import { videoCallService } from '../api';
 import { callStore, isSameSession } from '../oneToOne/callStore';
-import { openOnceFree } from '../underWay/callWindowPlace';
-import { onCallBegins } from './onCallBegins';
+import { openOnceFree } from './callWindowPlace';
 
 /**
  * Rejects when the window does not open. There is one at most: while it shows another call, the new
@@ -15,7 +14,6 @@ export async function openCallWindow(record: CallWindowRecord): Promise<void> {
     if (record.callDirection === 'outgoing') await endPlacedCall(record);
     throw new Error(answer.error);
   }
-  onCallBegins();
   if (answer.alreadyOpen) await endPlacedCall(record);
 }
 

@@ -1,4 +1,3 @@
-export { interruptVoiceNote } from './interruption';
 export { useSinglePlayer } from './useSinglePlayer';
 export { VoiceMessageBubble, type VoiceMessageBubbleProps } from './VoiceMessageBubble';
 export { VoicePlayerBar } from './VoicePlayerBar';

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { logger } from '../../core/log';
+import { MicrophoneArbiter } from '../../core/sound';
 import { claimActivePlayer, releaseActivePlayer } from './activePlayer';
 import { lengthOf } from './playback';
 
@@ -45,8 +46,11 @@ export function useSinglePlayer(address: string, options: SinglePlayerOptions = 
     };
     audio.onended = () => show({ progress: 0 });
     player.current = audio;
+    // Behind the window of a call nobody finds its button.
+    const stopListening = MicrophoneArbiter.onSilenced('player', () => audio.pause());
     if (playsAtOnce) play(audio, onFailure);
     return () => {
+      stopListening();
       audio.pause();
       player.current = null;
       setState(STILL);

@@ -17,7 +17,6 @@ import {
   type RoomLeaving,
   RoomView,
   useDeclareLanguage,
-  useKeepScreenAwake,
   useMeetingRoomEvents,
   useOnSocketConnect,
 } from '../../rooms';
@@ -91,7 +90,6 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
   });
   // What changed while nobody could tell.
   useOnSocketConnect(meetingId, MeetingsStore.getState().fetchMeeting);
-  useKeepScreenAwake(true);
 
   const switchTranslation = async (translationEnabled: boolean) => {
     if (!meetingId) return;

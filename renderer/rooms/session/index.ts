@@ -16,7 +16,6 @@ export {
 export { disconnectOutcome } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
 export { openForSpeaking, type SpokenCallDevices } from './openForSpeaking';
-export { onAnotherCallBegins, tellAnotherCallBegins } from './otherCalls';
 export { type DeviceTrouble, type MediaKind, OwnDevices } from './ownDevices';
 export { liveKitReconnectPolicy } from './reconnectPolicy';
 export { parsePermissionEvent, parseRoleEvent } from './rightsEvents';
@@ -25,7 +24,6 @@ export { tellDeviceTrouble } from './tellDeviceTrouble';
 export { useAudioUnlock } from './useAudioUnlock';
 export { useCallDuration } from './useCallDuration';
 export { useDeclaredLanguages } from './useDeclaredLanguages';
-export { useKeepScreenAwake } from './useKeepScreenAwake';
 export { useLatest } from './useLatest';
 export { useLiveKitRoom } from './useLiveKitRoom';
 export { useMeetingRoom } from './useMeetingRoom';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
+import { useConversation } from '../../../core/sound';
 import { Button, Spinner } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
-import { useKeepScreenAwake } from '../../../rooms';
 import { GroupCallSource } from '../GroupCallSource';
 import { GroupCallRoom } from './GroupCallRoom';
 import { useGroupCallSession } from './useGroupCallSession';
@@ -38,7 +38,7 @@ export function GroupCallScreen() {
     }),
   );
   const { session, problem, isOver, leave, fail, close } = useGroupCallSession(source, route);
-  useKeepScreenAwake(true);
+  useConversation('call', problem === null && !isOver, leave);
 
   if (problem !== null) return <GroupCallErrorView error={problem} onGoBack={close} />;
   // The room is left with its screen, at once; the service may take a moment.

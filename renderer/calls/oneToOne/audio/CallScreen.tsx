@@ -5,7 +5,8 @@ import { useLocation } from 'react-router';
 import { getLanguageByCode } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import { formatPhoneNumber } from '../../../core/phoneNumbers';
-import { useCallDuration, useKeepScreenAwake, useLiveKitTracks } from '../../../rooms';
+import { useConversation } from '../../../core/sound';
+import { useCallDuration, useLiveKitTracks } from '../../../rooms';
 import {
   CallAvatar,
   CallControls,
@@ -24,6 +25,8 @@ import { useShownCall } from '../useShownCall';
 import { useVolumeSettings } from '../useVolumeSettings';
 import { useAudioCall } from './useAudioCall';
 import './CallScreen.css';
+
+const OVER: CallPhase[] = ['ending', 'ended', 'error'];
 
 /** What the set-up of the call has chosen. */
 export interface CallRouteState {
@@ -59,7 +62,7 @@ function AudioCall({ call }: { call: CallData }) {
     startTime: connectedTime,
     isActive: viewState === 'connected',
   });
-  useKeepScreenAwake(true);
+  useConversation('call', !OVER.includes(viewState), audioCall.hangUp);
   useEndWithPage();
 
   const isIncoming = call.callDirection === 'incoming';
@@ -137,7 +140,7 @@ function AudioCall({ call }: { call: CallData }) {
           speakerEnabled={!silenciado}
           onToggleSpeaker={volumes.alternarSilencio}
           onEndCall={audioCall.hangUp}
-          canEndCall={!['ending', 'ended', 'error'].includes(viewState)}
+          canEndCall={!OVER.includes(viewState)}
         />
       </div>
     </main>

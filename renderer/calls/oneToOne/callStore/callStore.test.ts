@@ -1,10 +1,10 @@
 import i18next, { type ParseKeys } from 'i18next';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { beginCallHere } from '../../../core/callsHere';
 import { i18nReady } from '../../../core/language';
 import { noticeStore } from '../../../core/notices';
 import { AuthStore, markTokenRestored } from '../../../core/session';
 import { type CallEvents, callSocketService } from '../../../core/sockets';
+import { MicrophoneArbiter } from '../../../core/sound';
 import { fakeService, signInAs } from '../../../core/testing';
 import { type CallRequest, callStore, isSameSession } from '.';
 
@@ -142,14 +142,10 @@ describe('a call that this person makes', () => {
   });
 
   it('does not end a video call that only its window knows of', async () => {
-    const callWindow = {
-      getData: async () => ({ type: 'video' }),
-      onCallWindowClosed: () => vi.fn(),
-    };
-    vi.stubGlobal('desktopApi', { callWindow });
-    const isPlaced = call().initiateCall(TO_BEN);
-    await vi.advanceTimersByTimeAsync(3000);
-    expect([await isPlaced, service.requests.length]).toEqual([false, 0]);
+    const endOther = MicrophoneArbiter.begin('call');
+    expect(await call().initiateCall(TO_BEN)).toBe(false);
+    endOther();
+    expect(service.requests).toEqual([]);
     expect(notice()).toBe(text('phoneNumbers.errors.call_in_progress'));
   });
 
@@ -231,7 +227,7 @@ describe('a call that rings here', () => {
 
   it('ends what runs with a telephone or the assistant once it is accepted', async () => {
     const hangUp = vi.fn();
-    const release = beginCallHere({ hangUp });
+    const release = MicrophoneArbiter.begin('call', hangUp);
     hear('incoming_call', FROM_BEN);
     expect(hangUp).not.toHaveBeenCalled();
     await call().acceptCall();

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { answerForCalls } from '../../underWay/callsUnderWay';
+import { tellOfCalls } from '../../tellOfCalls';
 import { createAnswering } from './answering';
 import { createCallListeners } from './callListeners';
 import { type CallState, NO_CALL } from './callState';
@@ -18,4 +18,4 @@ export const callStore = create<CallState>()((set, get, { subscribe }) => ({
   setConnectionQuality: (connectionQuality) => set({ connectionQuality }),
 }));
 
-answerForCalls(() => isInCall(callStore.getState()));
+tellOfCalls(callStore, isInCall);

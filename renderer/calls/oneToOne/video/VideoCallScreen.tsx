@@ -7,7 +7,6 @@ import {
   BackgroundEffectPicker,
   isServiceParticipant,
   useCallDuration,
-  useKeepScreenAwake,
   useLiveKitTracks,
   useVideoEffects,
   VideoView,
@@ -55,7 +54,6 @@ export function VideoCallScreen() {
     myId: AuthStore((state) => state.user?.id),
   });
   const duration = useCallDuration({ startTime: connectedAt, isActive: media.isConnected });
-  useKeepScreenAwake(true);
   const contactAvatar = useContactAvatar(otherUser.id ?? null, otherUser.username || null);
 
   const otherName = shownName(otherUser.username);

@@ -5,6 +5,7 @@ import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import { MicrophoneArbiter, useConversation } from '../../../core/sound';
 import { useLastingEffect } from '../../../core/ui';
 import {
   type CallStatus,
@@ -19,7 +20,6 @@ import {
   waitBrieflyFor,
   waitForLook,
 } from '../../api';
-import { isCallUnderWay } from '../../underWay/callsUnderWay';
 import { showLanguageNotice } from '../callLanguages';
 import { outlives, resolveTranslationFlag } from '../callStore';
 import { CLOSE_AFTER_END_MS } from '../closeOrNavigate';
@@ -63,6 +63,8 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     await waitBrieflyFor(placedCall.current ? end(placedCall.current) : starting.current);
     await leave();
   };
+
+  useConversation('call', !isCancelled, cancel);
 
   /** Whether an event says how this call goes on: the first one that does, and no later one. */
   const settles = ({ call_session_id }: { call_session_id?: string }) => {
@@ -167,12 +169,14 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       await catchUp();
     } catch (error) {
       // It may ring all the same, where only the answer was lost.
-      const isLost = () => !placedCall.current && !isCallUnderWay();
+      const isLost = () =>
+        !placedCall.current && (isFollowed.current || !MicrophoneArbiter.has('call'));
       if (!otherCallText(error)) await waitForLook(endLostCall(wanted.userId, isLost));
       if (placedCall.current) return;
       isOpen.current = false;
       if (!isFollowed.current) return;
       isFollowed.current = false;
+      setIsCancelled(true);
       showErrorNotice(otherCallText(error) ?? i18next.t('call.errors.couldNotStart'));
       await leave(CLOSE_AFTER_END_MS);
     }

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
 import { showErrorNotice, showNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
+import { useConversation } from '../../../core/sound';
 import { useLastingEffect } from '../../../core/ui';
 import {
   disconnectOutcome,
@@ -80,6 +81,7 @@ export function useVideoCall(call: VideoCallRouteState) {
     setHasFailedToJoin(true);
   };
   useCloseAfterFailure(hasFailedToJoin);
+  useConversation('call', !isOver, end);
   const canJoin = callSessionId !== '' && token !== '' && livekitUrl !== '';
   useLastingEffect(() => {
     if (canJoin) void join();

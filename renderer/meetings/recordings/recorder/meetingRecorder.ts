@@ -3,7 +3,13 @@ import { desktopApi } from '../../../core/desktop';
 import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
-import { type Microphone, openMicrophone, stopRecorder } from '../../../core/sound';
+import {
+  type Microphone,
+  MicrophoneArbiter,
+  type MicrophoneHolder,
+  openMicrophone,
+  stopRecorder,
+} from '../../../core/sound';
 import { watchAccount } from '../../../store';
 import {
   GrabacionesDatabase,
@@ -11,7 +17,6 @@ import {
   type NewRecording,
 } from '../recordingsDatabase';
 import { type ChunkWriter, createChunkWriter } from './chunkWriter';
-import { MicrophoneArbiter, type MicrophoneHolder } from './microphoneArbiter';
 import { recordingCapSeconds, recordingLimits } from './recordingCap';
 
 const CHUNK_MS = 3000;

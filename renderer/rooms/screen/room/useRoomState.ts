@@ -5,6 +5,7 @@ import {
   isOrganizerOrCopresenter,
   type MeetingParticipantRecord,
 } from '../../../core/meetings';
+import { useConversation } from '../../../core/sound';
 import { useVideoEffects } from '../../camera';
 import { useGuestTranslation, useRoomSubtitles } from '../../captions';
 import { useDeclaredLanguages, useLatest, useRemoteParticipants } from '../../session';
@@ -87,6 +88,13 @@ export function useRoomState(props: RoomViewProps) {
     }),
   };
 
+  const hangUp = () => {
+    props.onHangUp?.();
+    join.leave();
+    props.onLeave();
+  };
+  useConversation('meeting', join.phase === 'connecting' || join.phase === 'joined', hangUp);
+
   return {
     props,
     ...join,
@@ -120,11 +128,7 @@ export function useRoomState(props: RoomViewProps) {
       declared.dismissAsk();
       props.onSpokenLanguageChange(language);
     },
-    hangUp() {
-      props.onHangUp?.();
-      join.leave();
-      props.onLeave();
-    },
+    hangUp,
   };
 }
 

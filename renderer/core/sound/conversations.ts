@@ -1,0 +1,83 @@
+/** What the person says into a microphone for somebody else. */
+export type ConversationKind = 'call' | 'meeting' | 'inPerson' | 'voiceNote';
+
+interface Conversation {
+  kind: ConversationKind;
+  /** In this window, and not in another one of the person's. */
+  isHere: boolean;
+}
+
+type Listener = (kind: ConversationKind, isBeginning: boolean) => unknown;
+
+const PREFIX = 'conversation/';
+
+/** By their names, which are the same in all windows. */
+const running = new Map<string, Conversation>();
+const listeners = new Set<Listener>();
+const otherWindows = new BroadcastChannel('conversations');
+
+otherWindows.onmessage = ({ data: name }) => follow(name);
+void learnOfOtherWindows();
+
+/**
+ * Tells all windows of a conversation here, and of its end once the answer is called. As long as it runs
+ * it holds a lock, which the engine gives free with the page: after a crash nobody waits for it.
+ */
+export function beginConversation(kind: ConversationKind): () => void {
+  const name = `${PREFIX}${kind}/${crypto.randomUUID()}`;
+  let end = () => {};
+  const isOver = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  add(name, { kind, isHere: true });
+  void navigator.locks?.request(name, () => {
+    otherWindows.postMessage(name);
+    return isOver;
+  });
+  return () => {
+    end();
+    remove(name);
+  };
+}
+
+/** In whichever window, unless it is asked for the others alone. */
+export function hasConversation(
+  kinds: readonly ConversationKind[],
+  { elsewhere = false } = {},
+): boolean {
+  return [...running.values()].some(
+    ({ kind, isHere }) => kinds.includes(kind) && !(elsewhere && isHere),
+  );
+}
+
+/** Hears when one begins or ends, in whichever window, until the answer is called. */
+export function watchConversations(listener: Listener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+async function learnOfOtherWindows(): Promise<void> {
+  const { held = [] } = (await navigator.locks?.query()) ?? {};
+  for (const { name = '' } of held) if (name.startsWith(PREFIX)) follow(name);
+}
+
+/** The lock of another window's conversation can be had as soon as that is over. */
+function follow(name: string): void {
+  if (running.has(name)) return;
+  add(name, { kind: name.split('/')[1] as ConversationKind, isHere: false });
+  void navigator.locks?.request(name, () => remove(name));
+}
+
+function add(name: string, conversation: Conversation): void {
+  running.set(name, conversation);
+  tell(conversation.kind, true);
+}
+
+function remove(name: string): void {
+  const conversation = running.get(name);
+  if (running.delete(name) && conversation) tell(conversation.kind, false);
+}
+
+function tell(kind: ConversationKind, isBeginning: boolean): void {
+  for (const listener of [...listeners]) listener(kind, isBeginning);
+}
