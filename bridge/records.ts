@@ -94,6 +94,8 @@ export interface NoticeRequest {
   silent?: boolean;
   /** Handed back unchanged to the page when the notice is clicked. */
   navigateTo?: unknown;
+  /** Something waits in the main window for an answer: it comes forward, unless it is open already. */
+  needsWindow?: boolean;
 }
 
 export interface IncomingCallNotice {

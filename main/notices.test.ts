@@ -17,7 +17,10 @@ function start(computer: Partial<FakeComputer> = {}): void {
   main = shell.windows.create({ width: 800, height: 600, show: false });
   registerNotices(shell, {
     mainWindow: () => main,
-    showMainWindow: () => main.show(),
+    showMainWindow() {
+      main.restore();
+      main.show();
+    },
     openLabel: () => 'Mostrar Tavio',
   });
   registerBadgeAndRingtone(shell, { mainWindow: () => main });
@@ -42,6 +45,17 @@ describe('a notice', () => {
     newestNotice().fire('click');
     expect(main.sentOn('notification-click')).toEqual([navigateTo]);
     expect(main.isVisible()).toBe(true);
+  });
+
+  it('of something that waits for an answer opens a closed or minimised window', async () => {
+    const notice = { title: 'Viaje', body: 'Ana ha empezado una llamada', needsWindow: true };
+    await shell.ask(main, 'show-notification', { ...notice, needsWindow: false });
+    expect(main.isVisible()).toBe(false);
+    await shell.ask(main, 'show-notification', notice);
+    expect(main.isVisible()).toBe(true);
+    main.minimize();
+    await shell.ask(main, 'show-notification', notice);
+    expect(main.isMinimized()).toBe(false);
   });
 
   it('without a destination only brings the main window forward', async () => {
@@ -75,6 +89,12 @@ describe('an incoming call', () => {
     const { options } = newestNotice();
     expect(options).toMatchObject({ title, body: 'Ana te está llamando', silent: false });
     expect(main.isVisible()).toBe(true);
+  });
+
+  it('is told of once, though the window of a running call hears of it, too', async () => {
+    const other = shell.windows.create({ width: 800, height: 600, show: true });
+    await shell.ask(other, 'show-incoming-call', { callerName: 'Ana', callType: 'audio' });
+    expect([shell.notifications, main.isVisible()]).toEqual([[], false]);
   });
 
   it('says what the page says, in its language', async () => {

@@ -38,6 +38,7 @@ export function createGroupListeners(
     void showNotification({
       title: i18next.t('groups.incomingCall.notifTitle', { groupName }),
       body: i18next.t(text, { username: invitation.callerUsername }),
+      needsWindow: true,
     });
   };
 
