@@ -6,5 +6,6 @@ export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';
 export { refCountedSubscription } from './refCountedSubscription';
 export { toBase64 } from './toBase64';
+export { toPlainDigits } from './toPlainDigits';
 export { wait } from './wait';
 export { withinTime } from './withinTime';

@@ -3,6 +3,7 @@ import { MEETINGS_WEB_BASE } from '../constants';
 import {
   buildJoinUrl,
   formatMeetingCode,
+  normalizePasscode,
   parseInviteToken,
   parseMeetingCode,
 } from './meetingLinks';
@@ -16,6 +17,8 @@ it.each([
   ['El código es 439-812-007', '439812007'],
   ['A las 17:00, 439 812 007', undefined],
   ['/j/43981200', undefined],
+  ['４３９ ８１２ ００７', '439812007'],
+  ['٤٣٩٨١٢٠٠٧', '439812007'],
 ])('finds in "%s" the code %s', (text, code) => {
   expect(parseMeetingCode(text)).toBe(code);
 });
@@ -36,6 +39,14 @@ it.each([
   ['código', ''],
 ])('shows %s as "%s"', (text, shown) => {
   expect(formatMeetingCode(text)).toBe(shown);
+});
+
+it.each([
+  [' k7m2qf', 'K7M2QF'],
+  ['Ｋ７ｍ２ＱＦ', 'K7M2QF'],
+  ['K٧M۲QF', 'K7M2QF'],
+])('reads %s as the passcode %s', (text, passcode) => {
+  expect(normalizePasscode(text)).toBe(passcode);
 });
 
 it('builds links that it can read again', () => {

@@ -1,4 +1,5 @@
 import { MEETINGS_WEB_BASE } from '../constants';
+import { toPlainDigits } from '../helpers';
 
 const CODE_IN_LINK = [/\/j\/([0-9]{9})/, /meet\/([0-9]{9})/];
 
@@ -14,7 +15,7 @@ export function parseMeetingCode(text: string): string | undefined {
 
 /** Digits may be written in groups. */
 function normalizeMeetingCode(text: string): string | undefined {
-  const digits = text.replace(/[^0-9]/g, '');
+  const digits = toPlainDigits(text).replace(/[^0-9]/g, '');
   return digits.length === 9 ? digits : undefined;
 }
 
@@ -23,9 +24,10 @@ export function joinCodeOfRoom(roomName: string): string {
   return roomName.replace(/^meeting_/, '');
 }
 
-/** Six letters and digits, also when they were copied with the blank before them. */
+/** Six letters and digits, also when they were copied with the blank before them, or typed wide. */
 export function normalizePasscode(text: string): string {
-  return text.replace(/\s/g, '').toUpperCase().slice(0, 6);
+  const plain = toPlainDigits(text).normalize('NFKC');
+  return plain.replace(/\s/g, '').toUpperCase().slice(0, 6);
 }
 
 /** What lets an invited person into the meeting of a link. */

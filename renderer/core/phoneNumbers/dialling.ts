@@ -1,3 +1,4 @@
+import { toPlainDigits } from '../helpers';
 import { callingCodeOf, groupDigits, isE164, splitE164 } from './numbers';
 import { stripTrunkPrefix } from './trunkPrefixes';
 
@@ -28,15 +29,12 @@ export const dialPadKeys: readonly (readonly [key: string, letters: string])[] =
   ['#', ''],
 ];
 
-/** Of Arabic, Persian and wide writing; the last four bits of each are its value. */
-const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g;
-
 /** No number of North America begins so: it is what is left of "011" or "0011", which some dial for a "+". */
 const FOREIGN_EXIT_CODE = /^\+1[01]/;
 
 /** People write numbers in brackets, behind "tel:", and copy invisible marks along with them. */
 function readDigits(text: string): string {
-  const written = text.replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) & 15));
+  const written = toPlainDigits(text);
   return (/^\D*[+\uff0b]/.test(written) ? '+' : '') + written.replace(/\D/g, '');
 }
 

@@ -11,7 +11,7 @@ export function JoinByCodeDialog({ onClose }: { onClose(): void }) {
   const { t } = useTranslation();
   const formId = useId();
   const [entry, setEntry] = useState('');
-  const { join, isJoining, passcodeField, error, clearError } = useTrialJoin({ onJoined: onClose });
+  const { join, isJoining, passcodeField, error, startAnew } = useTrialJoin({ onJoined: onClose });
   const joinCode = parseMeetingCode(entry.trim());
 
   const submit = (event: FormEvent) => {
@@ -31,7 +31,7 @@ export function JoinByCodeDialog({ onClose }: { onClose(): void }) {
             type="submit"
             form={formId}
             variant="primary"
-            disabled={!joinCode}
+            disabled={!joinCode || passcodeField?.value === ''}
             isLoading={isJoining}
           >
             {t('meetings.actions.join')}
@@ -47,7 +47,7 @@ export function JoinByCodeDialog({ onClose }: { onClose(): void }) {
           value={entry}
           onChange={(event) => {
             setEntry(event.target.value);
-            clearError();
+            startAnew();
           }}
           help={
             joinCode && <span className="join-by-code-found">{formatMeetingCode(joinCode)}</span>

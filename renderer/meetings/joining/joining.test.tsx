@@ -86,6 +86,8 @@ it('asks for a passcode only once the meeting wants one, and leads on with it', 
   service.joinMeeting.mockResolvedValue({ success: false, error: 'BAD_PASSCODE' });
   await screen.press(enter);
   expect(screen.text()).not.toContain(meetings.errors.wrongPasscode);
+  // Enter, pressed twice, would say that the passcode is wrong before there is one.
+  expect(screen.find(enter).disabled).toBe(true);
   // As copied from an invitation.
   await screen.type(meetings.share.passcode, ' k7m2qf ');
   expect(screen.find(meetings.share.passcode).value).toBe('K7M2QF');

@@ -51,15 +51,19 @@ export function useTrialJoin(options: { replace?: boolean; onJoined?(): void } =
     }
   }
 
-  const clearError = () => setError(null);
   const changePasscode = (typed: string) => {
     setPasscode(typed);
-    clearError();
+    setError(null);
   };
   const passcodeField = asksPasscode
     ? { value: passcode, onChange: changePasscode, error }
     : undefined;
-  return { join, isJoining, passcodeField, error, clearError };
+  /** For another meeting, which may want no passcode. */
+  const startAnew = () => {
+    changePasscode('');
+    setAsksPasscode(false);
+  };
+  return { join, isJoining, passcodeField, error, startAnew };
 }
 
 /** One that can't be read leads nowhere, too. */

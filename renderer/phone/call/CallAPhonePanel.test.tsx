@@ -150,7 +150,7 @@ it('opens once the person has shown that a telephone is theirs, also when an ans
   expect(document.activeElement).toBe(find(verify.myPhone));
   await press(verify.sendCode);
   await reads(errors.code_sent_moments_ago);
-  await type(verify.code, ' 123 456 ');
+  await type(verify.code, ' 123 ٤٥٦ ');
   api.getCallSetup.mockResolvedValue(ok(READY));
   await press(verify.confirm);
   expect(api.confirmCallerId.mock.calls).toEqual([['+34600111222', '123456']]);

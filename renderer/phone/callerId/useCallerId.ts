@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { latestOnly } from '../../core/answers';
+import { toPlainDigits } from '../../core/helpers';
 import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
 import { useLatest } from '../../rooms';
 import {
@@ -109,7 +110,7 @@ export function useCallerId(onChanged: () => void) {
 
     async confirm(): Promise<void> {
       // Messages write it in groups, such as "123 456".
-      const digits = code.replace(/\s/g, '');
+      const digits = toPlainDigits(code).replace(/\s/g, '');
       if (!asked || !digits) return;
       const answer = await run(() => api.confirmCallerId(asked.phone, digits));
       if (!answer) return;

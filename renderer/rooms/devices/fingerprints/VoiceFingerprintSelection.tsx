@@ -12,13 +12,11 @@ interface VoiceFingerprintSelectionProps {
   /** Null for a call without a fingerprint. */
   onSelect(fingerprint: VoiceFingerprint | null): void;
   onClose(): void;
-  /** After `onSelect`, when the person cancelled the choice. */
-  onSkip?(): void;
 }
 
 /** Lets the person choose the fingerprint for a call, among those that the store has loaded. */
 export function VoiceFingerprintSelection(props: VoiceFingerprintSelectionProps) {
-  const { onSelect, onClose, onSkip } = props;
+  const { onSelect, onClose } = props;
   const { t, i18n } = useTranslation();
   const fingerprints = VoiceFingerprintStore((state) => state.fingerprints);
   const [selected, setSelected] = useState(
@@ -33,10 +31,6 @@ export function VoiceFingerprintSelection(props: VoiceFingerprintSelectionProps)
   }, [isEnrolling]);
   if (isEnrolling) return <VoiceFingerprintEnrollment onClose={() => setIsEnrolling(false)} />;
 
-  const cancel = () => {
-    onSelect(null);
-    onSkip?.();
-  };
   const confirm = () => onSelect(fingerprints.find(({ id }) => id === selected) ?? null);
   const dates = cachedDateTimeFormat(i18n.language, { dateStyle: 'medium' });
   return (
@@ -45,7 +39,7 @@ export function VoiceFingerprintSelection(props: VoiceFingerprintSelectionProps)
       onClose={onClose}
       actions={
         <>
-          <Button variant="outline" onClick={cancel}>
+          <Button variant="outline" onClick={onClose}>
             {t('common.cancel')}
           </Button>
           <Button variant="primary" onClick={confirm}>

@@ -123,17 +123,18 @@ describe('recording a fingerprint', () => {
 it('lets the person choose a fingerprint for a call, the default one first', async () => {
   service.replies[`GET ${PATH}`] = { body: { fingerprints: [MINE, OTHER] } };
   await store.getState().loadFingerprints();
-  const [onSelect, onSkip] = [vi.fn(), vi.fn()];
+  const [onSelect, onClose] = [vi.fn(), vi.fn()];
   const { press, container, unmount } = await openScreen(
-    <VoiceFingerprintSelection onSelect={onSelect} onSkip={onSkip} onClose={vi.fn()} />,
+    <VoiceFingerprintSelection onSelect={onSelect} onClose={onClose} />,
   );
   await press('Confirmar');
   expect(onSelect).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'f2' }));
   await act(async () => container.querySelector<HTMLInputElement>('input')?.click());
   await press('Confirmar');
   expect(onSelect).toHaveBeenLastCalledWith(null);
-  expect(onSkip).not.toHaveBeenCalled();
+  expect(onClose).not.toHaveBeenCalled();
   await press('Cancelar');
-  expect(onSkip).toHaveBeenCalledOnce();
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(onSelect).toHaveBeenCalledTimes(2);
   await unmount();
 });
