@@ -23,7 +23,15 @@ export interface ChatPermissions {
   canAttach: boolean;
 }
 
+/** For one person, whatever holds for everybody. */
+interface Exception {
+  chat?: boolean;
+  files?: boolean;
+}
+
 export interface EntryPermissions extends ChatPermissions {
+  /** What had been decided for the person alone before they came in. */
+  exception?: Exception;
   /** With it the service says again what the person may do. */
   joinCode?: string;
 }
@@ -33,8 +41,7 @@ interface Decisions {
   meetingId: string | undefined;
   /** For everybody. */
   controls: { chat?: MeetingControl; files?: MeetingControl };
-  /** For this person alone. */
-  exception: { chat?: boolean; files?: boolean };
+  exception: Exception;
 }
 
 /** What somebody may do in a meeting's chat now; null for who came without being told. */
@@ -44,8 +51,8 @@ export function useChatPermissions(
   entry: EntryPermissions | null,
   who: MeetingStanding,
 ): ChatPermissions | null {
-  const [decisions, setDecisions] = useState<Decisions>(() => undecided(meetingId));
-  if (decisions.meetingId !== meetingId) setDecisions(undecided(meetingId));
+  const [decisions, setDecisions] = useState<Decisions>(() => atEntry(meetingId, entry));
+  if (decisions.meetingId !== meetingId) setDecisions(atEntry(meetingId, entry));
   const isTold = entry !== null;
 
   useEffect(() => {
@@ -99,15 +106,18 @@ type Entry = Pick<
 >;
 
 /** What a person may do in the room's chat who has this role by now. */
-export function chatPermissionsOfRoom(session: Entry, rol: MeetingRole): ChatPermissions {
+export function chatPermissionsOfRoom(session: Entry, rol: MeetingRole): EntryPermissions {
   const { myRole, soyInvitado: esInvitado, chatControl, filesControl } = session;
   const isAllowed = (atEntry: boolean, controls: (MeetingControl | undefined)[]) =>
     followRole(atEntry, [myRole, rol], (role) =>
       controls.every((control) => isAllowedByControl(control, { rol: role, esInvitado })),
     );
+  const { chat, files } = exceptionOf(session, { rol: myRole, esInvitado });
   return {
     canWrite: isAllowed(session.canChat, [chatControl]),
     canAttach: isAllowed(session.canAttachFiles, [chatControl, filesControl]),
+    // Without the rule nobody knows what is an exception to it.
+    exception: { chat: chatControl && chat, files: filesControl && files },
   };
 }
 
@@ -127,23 +137,27 @@ function meetingChatPermissions(
   };
 }
 
-/** The service tells only what comes of it, so what the rule for all doesn't explain is an exception. */
 function decisionsOf(join: MeetingJoin): Omit<Decisions, 'meetingId'> {
-  const { role: rol, chatControl, filesControl, canChat, canAttachFiles } = join;
-  const exceptionTo = (control: MeetingControl | undefined, can: boolean) => {
-    const isRule = control && isAllowedByControl(control, { rol, esInvitado: false }) === can;
-    return isRule ? undefined : can;
-  };
   return {
-    controls: { chat: chatControl, files: filesControl },
-    exception: {
-      chat: exceptionTo(chatControl, canChat),
-      // Whoever can't write can't share files, whatever was decided about those.
-      files: canChat ? exceptionTo(filesControl, canAttachFiles) : undefined,
-    },
+    controls: { chat: join.chatControl, files: join.filesControl },
+    exception: exceptionOf(join, { rol: join.role, esInvitado: false }),
   };
 }
 
-function undecided(meetingId: string | undefined): Decisions {
-  return { meetingId, controls: {}, exception: {} };
+type Told = Pick<RoomSession, 'canChat' | 'canAttachFiles' | 'chatControl' | 'filesControl'>;
+
+/** The service tells only what comes of it, so what the rule for all doesn't explain is an exception. */
+function exceptionOf(told: Told, who: MeetingStanding): Exception {
+  const { chatControl, filesControl, canChat, canAttachFiles } = told;
+  const exceptionTo = (control: MeetingControl | undefined, can: boolean) =>
+    control && isAllowedByControl(control, who) === can ? undefined : can;
+  return {
+    chat: exceptionTo(chatControl, canChat),
+    // Whoever can't write can't share files, whatever was decided about those.
+    files: canChat ? exceptionTo(filesControl, canAttachFiles) : undefined,
+  };
+}
+
+function atEntry(meetingId: string | undefined, entry: EntryPermissions | null): Decisions {
+  return { meetingId, controls: {}, exception: entry?.exception ?? {} };
 }

@@ -25,6 +25,7 @@ interface Seen {
   meetingId?: string;
   isPanelOpen?: boolean;
   who?: MeetingStanding;
+  entry?: Parameters<typeof useMeetingChat>[3];
 }
 
 const listeners = new Map<string, Set<(payload: unknown) => void>>();
@@ -66,8 +67,8 @@ afterEach(() => {
 });
 
 const open = (seen: Seen = {}) =>
-  renderHook(({ meetingId = 'm1', isPanelOpen = true, who }: Seen) => {
-    const chat = useMeetingChat(meetingId, 'me', isPanelOpen, who ? ENTRY : null, who);
+  renderHook(({ meetingId = 'm1', isPanelOpen = true, who, entry = ENTRY }: Seen) => {
+    const chat = useMeetingChat(meetingId, 'me', isPanelOpen, who ? entry : null, who);
     return { chat, adapter: useMeetingChatAdapter(chat, meetingId, 'me', who?.rol) };
   }, seen);
 
@@ -194,8 +195,25 @@ it.each<
   ['everyone', false, 'attendee', 'copresenter', false],
 ])('goes by a new role where "%s" may write', (chatControl, canChat, myRole, now, can) => {
   const session = { chatControl, canChat, canAttachFiles: canChat, myRole, soyInvitado: false };
-  expect(chatPermissionsOfRoom(session, now)).toEqual({ canWrite: can, canAttach: can });
+  expect(chatPermissionsOfRoom(session, now)).toMatchObject({ canWrite: can, canAttach: can });
 });
+
+it.each<[control: MeetingControl, isException: boolean, can: boolean]>([
+  ['organizer', true, true],
+  ['everyone', false, false],
+])(
+  'keeps what was decided for the person alone before they came in again (%s)',
+  async (chatControl, canChat, can) => {
+    const standing = { myRole: 'attendee', soyInvitado: false } as const;
+    const session = { chatControl, canChat, canAttachFiles: canChat, ...standing };
+    const entry = chatPermissionsOfRoom(session, 'attendee');
+    const { shown, unmount } = await open({ who: { rol: 'attendee', esInvitado: false }, entry });
+    // As after each answer to the invitation.
+    await tell('meeting_updated', { meeting_id: 'm1', chat_control: chatControl });
+    expect(shown.current.adapter.canWrite).toBe(can);
+    await unmount();
+  },
+);
 
 it('lets people correct their own new texts, and those who lead take away anything', async () => {
   const { shown, rerender, unmount } = await open({
