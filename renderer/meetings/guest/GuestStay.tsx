@@ -122,17 +122,18 @@ export function GuestStay(props: GuestStayProps) {
   });
 
   const changeListenLanguage = async (listenLanguage: string) => {
-    if (!guestJwt) return;
+    if (!guestJwt) return false;
     const { spokenLanguage } = latestPreferences.current;
     const request = { joinCode, spokenLanguage, listenLanguage, guestJwt };
     const answer = await wish('listen language', () => requestGuestToken(request));
-    if (!answer) return;
-    const { success, data: pass, error } = answer;
+    if (!answer) return undefined;
+    const { success, data: pass, error, status } = answer;
+    if (!success && status === undefined) return undefined;
+    if (pass) renewPass(pass);
     if (!success) {
       console.warn('[Invitado] El servidor no aceptó el idioma de escucha:', error);
-      throw new Error(error || 'LISTEN_LANGUAGE_REJECTED');
     }
-    if (pass) renewPass(pass);
+    return success;
   };
 
   if (!session || phase === 'ended') {

@@ -139,7 +139,9 @@ it('gives the room its way back when the service refuses a language to listen in
   await room.onListenLanguageChange('fr');
   expect(service.setListenLanguage.mock.lastCall?.slice(0, 2)).toEqual(['439812007', 'fr']);
   service.setListenLanguage.mockResolvedValueOnce({ success: false, error: 'IN_LOBBY' });
-  await expect(room.onListenLanguageChange('de')).rejects.toThrow('IN_LOBBY');
+  expect(await room.onListenLanguageChange('de')).toBe(false);
+  service.setListenLanguage.mockResolvedValueOnce({ success: false, unanswered: true });
+  expect(await room.onListenLanguageChange('de')).toBeUndefined();
 });
 
 it('lets those switch the translation who may, and watch the door who lead', async () => {

@@ -150,17 +150,21 @@ function NoSession() {
   );
 }
 
-/** Rejects when the service refuses: the room then goes back to the language before. */
-async function requestListenLanguage(roomName: string, language: string): Promise<void> {
+async function requestListenLanguage(
+  roomName: string,
+  language: string,
+): Promise<boolean | undefined> {
   const joinCode = joinCodeOfRoom(roomName);
-  if (!joinCode) return;
+  if (!joinCode) return true;
   const answer = await wish('listen language', (options) =>
     MeetingsService.getInstance().setListenLanguage(joinCode, language, options),
   );
-  if (!answer || answer.success) return;
-  const { error } = answer;
-  logger.call.warn('[MeetingRoom] El servidor no aceptó el idioma de escucha:', error);
-  throw new Error(error || 'LISTEN_LANGUAGE_REJECTED');
+  if (!answer || answer.unanswered) return undefined;
+  const { success, error } = answer;
+  if (!success) {
+    logger.call.warn('[MeetingRoom] El servidor no aceptó el idioma de escucha:', error);
+  }
+  return success;
 }
 
 /** Nobody waits for it: the window may close at once. */

@@ -32,6 +32,8 @@ interface DeclaredLanguages {
   /** Whoever asks for the person's own language, by name, which may be empty. */
   askedBy: string | null;
   dismissAsk(): void;
+  /** Says once more to everybody which language the person speaks. */
+  tellAgain(): void;
 }
 
 const NONE: LanguagesByIdentity = {};
@@ -115,8 +117,11 @@ export function useDeclaredLanguages(
     [room, latest],
   );
   const dismissAsk = useCallback(() => setAskedBy(null), []);
+  const tellAgain = useCallback(() => {
+    if (room) declareLanguage(room, latest.current);
+  }, [room, latest]);
 
-  return { languages, undeclared, askFor, askedBy, dismissAsk };
+  return { languages, undeclared, askFor, askedBy, dismissAsk, tellAgain };
 }
 
 /** To everybody, unless one person is named. */

@@ -2,7 +2,13 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MeetingsApi } from '../../../core/meetings';
 import { DialogHost } from '../../../core/ui';
-import { type RoomLeaving, RoomView, TranslatorNotices, useDeclareLanguage } from '../../../rooms';
+import {
+  type RoomLeaving,
+  RoomView,
+  type RoomViewProps,
+  TranslatorNotices,
+  useDeclareLanguage,
+} from '../../../rooms';
 import type { MeetingRoomEvents, RoomSession } from '../../../rooms/entrance';
 import { type PassState, usePassState } from '../api';
 import type { GuestEntry, GuestPreferences } from '../guestEntry';
@@ -15,8 +21,7 @@ export interface GuestRoomScreenProps {
   translationEnabled: boolean;
   told: MeetingRoomEvents;
   onPreferencesChange(changes: Partial<GuestPreferences>): void;
-  /** When it rejects, the guest goes on listening in the language before. */
-  onListenLanguageChange(language: string): Promise<void>;
+  onListenLanguageChange: RoomViewProps['onListenLanguageChange'];
   /** The room came back after a loss. */
   onReconnected(): void;
   /** The guest is out of the room, whatever the reason. */

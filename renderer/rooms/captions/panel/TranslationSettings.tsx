@@ -26,14 +26,14 @@ export interface TranslationSettingsProps {
   room: Room | null;
   micActive: boolean;
   micMuted: boolean;
-  onListenLanguage(code: string): void;
   translationEnabled: boolean;
   /** The switch is for this person's translation, not for the whole meeting's. */
   esLaMia?: boolean;
   /** Absent where the person can't change it. */
   onTranslationEnabled?(on: boolean): void;
-  spokenLanguage: string;
-  onSpokenLanguage(code: string): void;
+  /** In which the person speaks and listens. */
+  language: string;
+  onLanguage(code: string): void;
   voiceGender: VoiceGender | undefined;
   onVoiceGender(gender: VoiceGender): void;
 }
@@ -67,19 +67,15 @@ export function TranslationSettings(props: TranslationSettingsProps) {
 }
 
 function Voices(props: TranslationSettingsProps) {
-  const { spokenLanguage, originalVoiceEnabled } = props;
+  const { language, originalVoiceEnabled } = props;
   const { t } = useTranslation();
-  const languages = useLanguageChoices(undefined, spokenLanguage);
+  const languages = useLanguageChoices(undefined, language);
   const originalVoice = t('call.panelSettings.originalVoice');
-  const chooseLanguage = (code: string) => {
-    props.onSpokenLanguage(code);
-    props.onListenLanguage(code);
-  };
   return (
     <>
       <SettingRow
         label={t('call.panelSettings.speakAndListen')}
-        control={<Select options={languages} value={spokenLanguage} onChange={chooseLanguage} />}
+        control={<Select options={languages} value={language} onChange={props.onLanguage} />}
       />
       <VoiceGenderPicker
         label={t('call.panelSettings.voice')}

@@ -65,7 +65,7 @@ export function RoomNotices({ state }: { state: RoomState }) {
           askedBy={declared.askedBy}
           currentLanguage={spokenLanguage}
           allowedLanguages={allowedLanguages}
-          onConfirm={state.changeSpokenLanguage}
+          onConfirm={state.answerSpokenLanguage}
           onDismiss={declared.dismissAsk}
         />
       )}

@@ -58,7 +58,7 @@ async function open(changes: Partial<RoomViewProps> = {}) {
     spokenLanguage: 'es',
     voiceGender: 'female',
     onSpokenLanguageChange: vi.fn(),
-    onListenLanguageChange: vi.fn(),
+    onListenLanguageChange: async () => true,
     onVoiceGenderChange: vi.fn(),
     onLeave: vi.fn(),
     ...changes,
@@ -137,32 +137,47 @@ it('is silent for a call that the person takes beside the meeting', async () => 
   await unmount();
 });
 
-it('goes back to the last language that the service took', async () => {
-  const refusals: Record<string, (error: Error) => void> = {};
-  const onListenLanguageChange = (language: string) =>
-    language === 'fr'
-      ? undefined
-      : new Promise<void>((_resolve, reject) => {
-          refusals[language] = reject;
-        });
-  const { container, unmount } = await open({ onListenLanguageChange });
-  const choose = async (language: string) => {
-    const list = container.querySelector<HTMLSelectElement>('.translation-settings select');
-    await act(async () => {
-      if (!list) throw new Error('No list of languages');
-      list.value = language;
-      list.dispatchEvent(new Event('change', { bubbles: true }));
+it('speaks and listens in the last language that the service took, once the line lets it say so', async () => {
+  const answers: Record<string, (isTaken?: boolean) => void> = {};
+  const onListenLanguageChange = vi.fn(
+    (language: string) =>
+      new Promise<boolean | undefined>((resolve) => {
+        answers[language] = resolve;
+      }),
+  );
+  const onSpokenLanguageChange = vi.fn();
+  const { container, unmount } = await open({ onListenLanguageChange, onSpokenLanguageChange });
+  const list = () => container.querySelector<HTMLSelectElement>('.translation-settings select');
+  const choose = (language: string) =>
+    act(async () => {
+      const select = list();
+      if (!select) throw new Error('No list of languages');
+      select.value = language;
+      select.dispatchEvent(new Event('change', { bubbles: true }));
     });
-  };
+  const answer = (language: string, isTaken?: boolean) =>
+    act(async () => answers[language]?.(isTaken));
   const listensIn = () => container.querySelector('.side-panel-words > p')?.textContent;
   await choose('fr');
+  expect([list()?.value, listensIn()]).toEqual(['fr', 'ES']);
+  await answer('fr', true);
   await choose('de');
   await choose('it');
-  await act(async () => refusals.de?.(new Error('REFUSED')));
-  expect(listensIn()).toBe('IT');
-  await act(async () => refusals.it?.(new Error('REFUSED')));
+  await answer('de', true);
+  expect([list()?.value, listensIn()]).toEqual(['it', 'FR']);
+  vi.useFakeTimers();
+  await answer('it');
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(onListenLanguageChange.mock.calls.map(([language]) => language)).toEqual([
+    'fr',
+    'de',
+    'it',
+    'it',
+  ]);
+  await answer('it', false);
   expect(listensIn()).toBe('FR');
   expect(container.querySelector('[role=alert]')?.textContent).toContain('idioma');
+  expect(onSpokenLanguageChange.mock.calls).toEqual([['fr']]);
   await unmount();
 });
 

@@ -20,8 +20,8 @@ export interface RoomViewProps {
   listenLanguage: string;
   spokenLanguage: string;
   onSpokenLanguageChange(language: string): void;
-  /** When it rejects, the person goes on listening in the language before. */
-  onListenLanguageChange(language: string): Promise<void> | void;
+  /** Answers whether the service lets the person listen in it; nothing when it gave no answer. */
+  onListenLanguageChange(language: string): Promise<boolean | undefined>;
   /** Absent until the person has chosen one. */
   voiceGender: VoiceGender | undefined;
   onVoiceGenderChange(gender: VoiceGender): void;

@@ -1,31 +1,44 @@
-import { useRef, useState } from 'react';
-import { logger } from '../../../core/log';
-import { useLatest } from '../../session';
+import { useEffect, useRef, useState } from 'react';
+import { wait } from '../../../core/helpers';
 import type { RoomViewProps } from './roomViewProps';
+
+const ASK_AGAIN_MS = 3000;
 
 /** In which language the person listens, and how that changes inside the room. */
 export function useListenLanguage(props: RoomViewProps) {
-  const [chosen, setChosen] = useState('');
+  const [taken, setTaken] = useState('');
+  /** Not yet answered by the service. */
+  const [wanted, setWanted] = useState<string | null>(null);
   const [isRejected, setIsRejected] = useState(false);
-  /** Of the chosen ones, the last that the service took. */
-  const accepted = useRef('');
-  const language = chosen || props.session.listenLanguage || props.listenLanguage;
-  const latest = useLatest(language);
+  const newest = useRef<AbortController>(undefined);
+  useEffect(() => () => newest.current?.abort(), []);
+  const language = taken || props.session.listenLanguage || props.listenLanguage;
 
-  const change = async (wanted: string) => {
-    if (wanted === language) return;
+  /** Answers whether the person listens in this language now, once the line lets the service say so. */
+  const change = async (code: string): Promise<boolean> => {
+    if (code === (wanted ?? language)) return wanted === null;
+    newest.current?.abort();
+    const own = new AbortController();
+    newest.current = own;
     setIsRejected(false);
-    setChosen(wanted);
-    try {
-      await props.onListenLanguageChange(wanted);
-      accepted.current = wanted;
-    } catch (error) {
-      logger.call.warn('[Sala] No se pudo cambiar el idioma de escucha:', error);
-      if (latest.current !== wanted) return;
-      setChosen(accepted.current);
-      setIsRejected(true);
+    setWanted(code);
+    let isTaken = await props.onListenLanguageChange(code);
+    while (isTaken === undefined && !own.signal.aborted) {
+      await wait(ASK_AGAIN_MS, own.signal);
+      if (!own.signal.aborted) isTaken = await props.onListenLanguageChange(code);
     }
+    if (own.signal.aborted) return false;
+    setWanted(null);
+    if (isTaken) setTaken(code);
+    else setIsRejected(true);
+    return isTaken === true;
   };
 
-  return { language, change, isRejected, dismissRejection: () => setIsRejected(false) };
+  return {
+    language,
+    wanted,
+    change,
+    isRejected,
+    dismissRejection: () => setIsRejected(false),
+  };
 }

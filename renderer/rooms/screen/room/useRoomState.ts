@@ -124,9 +124,15 @@ export function useRoomState(props: RoomViewProps) {
       const { estado, cambiar } = latestSubtitles.current;
       if (on && estado?.sePuedeCambiar && !estado.subtitulosPuestos) await cambiar(true);
     },
-    changeSpokenLanguage(language: string) {
+    /** The others hear of it only once the service translates into it, too. */
+    async changeLanguage(language: string) {
+      if (await listening.change(language)) props.onSpokenLanguageChange(language);
+    },
+    answerSpokenLanguage(language: string) {
       declared.dismissAsk();
-      props.onSpokenLanguageChange(language);
+      // Whoever asked hasn't heard the one that stands there already.
+      if (language === spokenLanguage) declared.tellAgain();
+      else props.onSpokenLanguageChange(language);
     },
     hangUp,
   };
