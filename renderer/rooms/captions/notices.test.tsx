@@ -27,7 +27,7 @@ async function openNotices() {
   );
   const tell = (type: string, fields: Record<string, string>, sender?: string) =>
     act(async () => room.receive({ type, ...fields }, sender));
-  return { shown, rerender, tell };
+  return { shown, rerender, tell, room };
 }
 
 it('asks for the language of a guest until somebody has said it', async () => {
@@ -35,23 +35,35 @@ it('asks for the language of a guest until somebody has said it', async () => {
   const speaker = { source_user: 'guest_1', display_name: 'Ida' };
   // Who has gone is no participant any more, and still not the service.
   await tell('untranslated_speaker', speaker, 'ana');
-  expect(shown.current.askAbout).toBeNull();
+  expect(shown.current.askAbout).toEqual([]);
   await tell('untranslated_speaker', speaker);
-  expect(shown.current.askAbout).toEqual({ id: 'guest_1', name: 'Ida' });
+  expect(shown.current.askAbout).toEqual([{ id: 'guest_1', name: 'Ida' }]);
 
   const guests = JSON.stringify([{ id: 'guest_1', language: 'da' }, { id: 'guest_2' }, null]);
   await tell('guest_state', { guests, timestamp: '2027-01-01T10:00:00Z' });
   await tell('guest_state', { guests: '[]', timestamp: '2027-01-01T09:59:59Z' });
-  expect(shown.current).toMatchObject({ askAbout: null, guests: [{ id: 'guest_1', name: '' }] });
+  expect(shown.current).toMatchObject({ askAbout: [], guests: [{ id: 'guest_1', name: '' }] });
 
   await tell('guest_state', { guests: '[]' });
-  await act(async () => shown.current.dismiss());
+  await act(async () => shown.current.dismiss('guest_1'));
   await tell('untranslated_speaker', speaker);
-  expect(shown.current.askAbout).toBeNull();
+  expect(shown.current.askAbout).toEqual([]);
   await rerender(false);
   await rerender(true);
   await tell('untranslated_speaker', speaker);
-  expect(shown.current.askAbout?.id).toBe('guest_1');
+  expect(shown.current.askAbout).toMatchObject([{ id: 'guest_1' }]);
+});
+
+it('asks about each guest who speaks, as long as they are there', async () => {
+  const { shown, tell, room } = await openNotices();
+  for (const id of ['guest_1', 'guest_2']) room.join(id);
+  for (const source_user of ['guest_1', 'guest_2', 'guest_1']) {
+    await tell('untranslated_speaker', { source_user });
+  }
+  const asked = () => shown.current.askAbout.map(({ id }) => id);
+  expect(asked()).toEqual(['guest_1', 'guest_2']);
+  await act(async () => room.leave('guest_1'));
+  expect(asked()).toEqual(['guest_2']);
 });
 
 it('says for a while that a guest wants no translation', async () => {
@@ -61,7 +73,7 @@ it('says for a while that a guest wants no translation', async () => {
   await act(async () => void (await shown.current.answerFor('guest_1', 'da')));
   await tell('guest_demoted', { source_user: 'guest_1', display_name: 'Ida', language: 'da' });
   expect(shown.current).toMatchObject({
-    askAbout: null,
+    askAbout: [],
     refused: true,
     turnedOff: { name: 'Ida', language: 'da' },
   });

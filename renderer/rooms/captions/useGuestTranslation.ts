@@ -14,8 +14,8 @@ import {
 } from './guestNotices';
 
 export interface GuestTranslation {
-  /** A guest who speaks, and whose language nobody knows. */
-  askAbout: { id: string; name: string } | null;
+  /** The guests who have spoken, and whose language nobody knows. */
+  askAbout: readonly UnknownSpeaker[];
   guests: readonly TranslatedGuest[];
   turnedOff: GuestChange | null;
   cameBack: GuestChange | null;
@@ -24,7 +24,12 @@ export interface GuestTranslation {
   /** Whether the service took the answer. */
   answerFor(guestId: string, language: string, displayName?: string): Promise<boolean>;
   /** Asks no more about this guest. */
-  dismiss(): void;
+  dismiss(guestId: string): void;
+}
+
+export interface UnknownSpeaker {
+  id: string;
+  name: string;
 }
 
 interface GuestChange {
@@ -37,7 +42,7 @@ type Notices = Pick<GuestTranslation, 'askAbout' | 'guests' | 'turnedOff' | 'cam
 export const GUEST_NOTICE_MS = 8000;
 
 const NO_NOTICES: Notices = {
-  askAbout: null,
+  askAbout: [],
   guests: [],
   turnedOff: null,
   cameBack: null,
@@ -68,6 +73,10 @@ export function useGuestTranslation(
     [timers],
   );
 
+  const askNoMoreAbout = useCallback((guestId: string) => {
+    setNotices((now) => ({ ...now, askAbout: now.askAbout.filter(({ id }) => id !== guestId) }));
+  }, []);
+
   useEffect(() => {
     if (isTranslationActive) return;
     setNotices(NO_NOTICES);
@@ -86,7 +95,11 @@ export function useGuestTranslation(
       switch (notice.type) {
         case 'untranslated_speaker':
           if (dismissed.current.has(id)) return;
-          return setNotices((now) => ({ ...now, askAbout: { id, name } }));
+          return setNotices((now) =>
+            now.askAbout.some((guest) => guest.id === id)
+              ? now
+              : { ...now, askAbout: [...now.askAbout, { id, name }] },
+          );
         case 'guest_state':
           if (isOlder(notice.timestamp, lastListTime.current)) {
             return logger.call.log('[Invitados] Una lista más vieja que la puesta: se ignora');
@@ -94,7 +107,7 @@ export function useGuestTranslation(
           lastListTime.current = notice.timestamp;
           return setNotices((now) => ({ ...now, guests: parseGuestList(notice.guests) }));
         case 'guest_demoted':
-          setNotices((now) => (now.askAbout?.id === id ? { ...now, askAbout: null } : now));
+          askNoMoreAbout(id);
           return showForAWhile('turnedOff', { name, language });
         case 'guest_promoted':
           return showForAWhile('cameBack', { name, language });
@@ -102,6 +115,7 @@ export function useGuestTranslation(
     };
 
     const stopListening = listenToRoom(room, {
+      participantDisconnected: ({ identity }) => askNoMoreAbout(identity),
       dataReceived: heedData((payload, sender) => {
         const notice = parseServiceNotice(payload);
         // Looked at after the packet: the refusal of every word that people say would fill the log.
@@ -112,7 +126,7 @@ export function useGuestTranslation(
       stopListening();
       timers.cancelarTodo();
     };
-  }, [room, isTranslationActive, showForAWhile, timers]);
+  }, [room, isTranslationActive, showForAWhile, askNoMoreAbout, timers]);
 
   const answerFor = async (guestId: string, language: string, displayName?: string) => {
     if (!meetingId) return false;
@@ -123,7 +137,7 @@ export function useGuestTranslation(
       displayName,
     );
     if (success) {
-      setNotices((now) => (now.askAbout?.id === guestId ? { ...now, askAbout: null } : now));
+      askNoMoreAbout(guestId);
       return true;
     }
     logger.call.warn('[Invitados] El servidor no aceptó la respuesta:', error);
@@ -131,14 +145,16 @@ export function useGuestTranslation(
     return false;
   };
 
-  const dismiss = () => {
-    if (notices.askAbout) dismissed.current.add(notices.askAbout.id);
-    setNotices((now) => ({ ...now, askAbout: null }));
+  const dismiss = (guestId: string) => {
+    dismissed.current.add(guestId);
+    askNoMoreAbout(guestId);
   };
 
-  const { askAbout, guests } = notices;
-  const isAnswered = guests.some(({ id }) => id === askAbout?.id);
-  return { ...notices, askAbout: isAnswered ? null : askAbout, answerFor, dismiss };
+  const { guests } = notices;
+  const askAbout = notices.askAbout.filter((speaker) =>
+    guests.every(({ id }) => id !== speaker.id),
+  );
+  return { ...notices, askAbout, answerFor, dismiss };
 }
 
 /** Times that can't be read leave the newer arrival in force. */

@@ -1,19 +1,21 @@
+import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../../core/ui';
 import type { TranslatedGuest } from '../guestNotices';
+import type { UnknownSpeaker } from '../useGuestTranslation';
 import { setterLabel } from './guestLabels';
 import { useLanguageChoices } from './useLanguageChoices';
 import './GuestsTranslationPanel.css';
 
 export interface GuestsTranslationPanelProps {
-  /** A guest who speaks right now, and whom nobody translates. */
-  speaker?: { id: string; name: string } | null;
+  /** Who has spoken, and whom nobody translates. */
+  speakers?: readonly UnknownSpeaker[];
   guests: readonly TranslatedGuest[];
   /** The language that the person last answered. */
   lastAnswer?: string;
   allowedLanguages?: readonly string[];
   onAnswer(id: string, language: string, name: string): void;
-  onDismiss(): void;
+  onDismiss(id: string): void;
   /** An answer is on its way. */
   busy: boolean;
   participantNames: ReadonlyMap<string, string>;
@@ -25,11 +27,12 @@ export interface GuestsTranslationPanelProps {
 
 /** Lets those who are in the meeting say which language its guests speak. */
 export function GuestsTranslationPanel(props: GuestsTranslationPanelProps) {
-  const { speaker, guests, lastAnswer, turnedOff, cameBack, refused, busy, onAnswer } = props;
+  const { speakers = [], guests, lastAnswer, turnedOff, cameBack, refused, busy, onAnswer } = props;
   const { participantNames: names, myIdentity } = props;
   const { t } = useTranslation();
   const languages = useLanguageChoices(props.allowedLanguages);
-  if (!speaker && guests.length === 0 && !turnedOff && !cameBack && !refused) return null;
+  if (speakers.length === 0 && guests.length === 0 && !turnedOff && !cameBack && !refused)
+    return null;
 
   const someone = t('call.guests.someone');
   const lastFirst = [
@@ -45,9 +48,9 @@ export function GuestsTranslationPanel(props: GuestsTranslationPanelProps) {
       {cameBack && (
         <p role="status">{t('call.guests.cameBack', { name: cameBack.name || someone })}</p>
       )}
-      {speaker && (
-        <>
-          <h3>{t('call.guests.speaking', { name: speaker.name || someone })}</h3>
+      {speakers.map(({ id, name }) => (
+        <Fragment key={id}>
+          <h3>{t('call.guests.speaking', { name: name || someone })}</h3>
           <div className="guests-translation-row">
             <LanguageList
               label={t('call.guests.whichLanguage')}
@@ -55,14 +58,14 @@ export function GuestsTranslationPanel(props: GuestsTranslationPanelProps) {
               languages={lastFirst}
               value=""
               disabled={busy}
-              onChange={(language) => onAnswer(speaker.id, language, speaker.name)}
+              onChange={(language) => onAnswer(id, language, name)}
             />
-            <Button variant="ghost" size="sm" onClick={props.onDismiss}>
+            <Button variant="ghost" size="sm" onClick={() => props.onDismiss(id)}>
               {t('call.guests.dismiss')}
             </Button>
           </div>
-        </>
-      )}
+        </Fragment>
+      ))}
       {guests.map(({ id, name, language, set_by }) => {
         const setter = setterLabel(set_by, { myIdentity, names, t });
         return (

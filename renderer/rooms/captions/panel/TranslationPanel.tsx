@@ -85,16 +85,25 @@ type SettingsProps = Pick<
 /** Stays as it is while people speak. */
 const Settings = memo(function Settings(props: SettingsProps) {
   const { subtitulos, settings, guests, undeclared, onAskLanguage } = props;
+  const aboutGuests = guests && {
+    ...guests,
+    allowedLanguages: settings?.allowedLanguages,
+    participantNames: props.participantNames,
+  };
   return (
     <>
+      {/* Whoever speaks untranslated right now isn't to be looked for further down. */}
+      {aboutGuests && <GuestsTranslationPanel {...aboutGuests} guests={[]} />}
       {subtitulos && <SubtitlesSection {...subtitulos} />}
       {settings && <TranslationSettings {...settings} />}
-      {guests && (
+      {aboutGuests && (
         <GuestsTranslationPanel
-          {...guests}
-          guests={guests.list}
-          allowedLanguages={settings?.allowedLanguages}
-          participantNames={props.participantNames}
+          {...aboutGuests}
+          guests={aboutGuests.list}
+          speakers={[]}
+          turnedOff={null}
+          cameBack={null}
+          refused={false}
         />
       )}
       {undeclared?.length && onAskLanguage ? (

@@ -19,7 +19,7 @@ export function useGuestAnswers(translation: GuestTranslation) {
   };
 
   return {
-    speaker: askAbout,
+    speakers: askAbout,
     list: guests,
     turnedOff,
     cameBack,

@@ -64,6 +64,8 @@ export function useRoomState(props: RoomViewProps) {
   useEffect(() => onRoleChange?.(myRole), [myRole, onRoleChange]);
   const mayAnswerForGuests =
     meetingId !== undefined &&
+    // Only the application can answer, and ask who is there.
+    !isGuest &&
     isAllowedByControl(session.guestLanguageControl, { rol: myRole, esInvitado: isGuest });
   const guests = useGuestAnswers(useGuestTranslation(room, meetingId, translationActive));
   const subtitles = useRoomSubtitles(meetingId, isGuest, translationActive);
@@ -75,7 +77,7 @@ export function useRoomState(props: RoomViewProps) {
   const available = {
     translation: true,
     chat: meetingId !== undefined,
-    people: meetingId !== undefined && isOrganizerOrCopresenter(myRole),
+    people: meetingId !== undefined && !isGuest && isOrganizerOrCopresenter(myRole),
   };
   const panel = {
     ...sidePanel,
