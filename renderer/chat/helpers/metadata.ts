@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { asRecord, finiteNumber, nonEmptyText, safeJsonParse } from '../../core/net';
+import { asRecord, finiteNumber, nonEmptyText, readName, safeJsonParse } from '../../core/net';
 
 /** The details that a message keeps of its file or place. */
 export function parseMessageMetadata(metadata: unknown): Record<string, unknown> | null {
@@ -10,12 +10,9 @@ export function parseMessageMetadata(metadata: unknown): Record<string, unknown>
   return typeof value === 'object' && value !== null ? withPlainNames(asRecord(value)) : null;
 }
 
-/** Marks that turn the direction of a text make "exe.pdf" of a program's name. */
-const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
-
 function withPlainNames(details: Record<string, unknown>): Record<string, unknown> {
   const names = ['filename', 'original_filename'].filter((name) => nonEmptyText(details[name]));
-  const plain = names.map((name) => [name, String(details[name]).replace(DIRECTION_MARKS, '')]);
+  const plain = names.map((name) => [name, readName(details[name])]);
   return { ...details, ...Object.fromEntries(plain) };
 }
 

@@ -1,4 +1,4 @@
-import { asRecord, finiteNumber, readText } from '../net';
+import { asRecord, finiteNumber, readName, readText } from '../net';
 import { type MeetingStatus, parseMeetingStatus } from './meetingValues';
 
 /** Which meeting an event is about, and what the event tells of it. Times are in milliseconds. */
@@ -55,7 +55,7 @@ export function parseParticipantJoined(payload: unknown): MeetingParticipantRef 
   return {
     ...meeting,
     participantIdentity,
-    displayName: readText(fields, 'display_name', 'displayName'),
+    displayName: readName(readText(fields, 'display_name', 'displayName')),
     spokenLanguage: readText(fields, 'spoken_language', 'spokenLanguage', 'language'),
   };
 }

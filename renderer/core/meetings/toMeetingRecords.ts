@@ -1,5 +1,12 @@
 import { USER_DATA_KEY } from '../constants';
-import { asRecord, asRecords, finiteNumber, nonEmptyText, resolveAvatarUrl } from '../net';
+import {
+  asRecord,
+  asRecords,
+  finiteNumber,
+  nonEmptyText,
+  readName,
+  resolveAvatarUrl,
+} from '../net';
 import { storage } from '../storage';
 import { buildJoinUrl } from './meetingLinks';
 import type {
@@ -77,7 +84,7 @@ export function toMeetingParticipantRecord(participant: WireObject): MeetingPart
     key: userId || email || identity || '',
     userId: userId || undefined,
     email: email || undefined,
-    displayName: participant.display_name || undefined,
+    displayName: readName(participant.display_name),
     avatarUrl: resolveAvatarUrl(participant.avatar_url),
     role: parseMeetingRole(participant.role),
     rsvp: parseRsvp(participant.response ?? participant.rsvp),
@@ -159,7 +166,7 @@ export function toMeetingPublicInfo(joinCode: string, meeting: WireObject): Meet
 export function toLobbyEntry(entry: WireObject): LobbyEntry {
   return {
     participantIdentity: entry.participant_identity,
-    displayName: entry.display_name,
+    displayName: readName(entry.display_name) ?? '',
     spokenLanguage: entry.spoken_language ?? undefined,
     listenLanguage: entry.listen_language ?? undefined,
     approxIp: entry.approx_ip ?? undefined,

@@ -32,6 +32,14 @@ export function trimmedText(value: unknown): string | undefined {
   return nonEmptyText(value)?.trim() || undefined;
 }
 
+/** Marks that turn the direction of a text make "exe.pdf" of a program's name, or one person of another. */
+const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+
+/** The name of a file or a person, as others have chosen it. */
+export function readName(value: unknown): string | undefined {
+  return nonEmptyText(value)?.replace(DIRECTION_MARKS, '') || undefined;
+}
+
 export function finiteNumber(value: unknown): number | undefined {
   return Number.isFinite(value) ? (value as number) : undefined;
 }

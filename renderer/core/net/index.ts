@@ -13,6 +13,7 @@ export {
   asTexts,
   finiteNumber,
   nonEmptyText,
+  readName,
   readText,
   readTime,
   refusalWords,

@@ -3,9 +3,11 @@ import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate, useParams } from 'react-router';
 import { type ChatItem, ChatView, ForwardModal, TranslateToModal } from '../../chat';
+import { readMeetingConversations } from '../../conversations';
 import { AuthStore } from '../../core/session';
 import { IconButton } from '../../core/ui';
 import {
+  CLOSED_CHAT_KEYS,
   MeetingImageGroup,
   renderMeetingBody,
   renderMeetingReply,
@@ -37,6 +39,16 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
   const [explained, setExplained] = useState<ChatItem | null>(null);
   const renderReplyPreview = useMemo(() => renderMeetingReply({ getById }), [getById]);
   const title = useTitle(meetingId);
+  const isCancelled = useMemo(
+    () =>
+      readMeetingConversations(myId).some(
+        ({ id, status }) => id === meetingId && status === 'cancelled',
+      ),
+    [myId, meetingId],
+  );
+  const closed = unavailable
+    ? CLOSED_CHAT_KEYS[unavailable]
+    : isCancelled && 'meetings.details.cancelledNotice';
 
   return (
     <div className="meeting-chat">
@@ -70,7 +82,7 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
           />
         )}
         notice={isUploading && <UploadingNotice />}
-        closed={unavailable ? t('call.chat.notAllowed') : undefined}
+        closed={closed ? t(closed) : undefined}
       />
       <TranslateToModal
         visible={translated !== null}

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { asList, asRecord, nonEmptyText } from '../../core/net';
+import { asList, asRecord, nonEmptyText, readName } from '../../core/net';
 import { decodeDataPacket } from '../conventions';
 
 /** A guest whose language somebody has set. */
@@ -44,6 +44,6 @@ function readGuest(value: unknown): TranslatedGuest[] {
   const fields = asRecord(value);
   const [id, language] = [nonEmptyText(fields.id), nonEmptyText(fields.language)];
   if (!id || !language) return [];
-  const [name = '', set_by = ''] = [nonEmptyText(fields.name), nonEmptyText(fields.set_by)];
+  const [name = '', set_by = ''] = [readName(fields.name), nonEmptyText(fields.set_by)];
   return [{ id, name, language, set_by }];
 }

@@ -60,11 +60,15 @@ it('keeps of the own words all their translations', async () => {
   await says('Buenos días', '1', 'me', 'es');
   await translates('Bonjour', 'fr', 'es', 'me');
   await translates('Salut', 'fr', 'es', 'me');
-  expect(shown.current.latest).toMatchObject({
-    isMine: true,
-    translatedText: 'Buenos días',
-    translations: [{ language: 'fr', text: 'Bonjour' }],
-  });
+  expect(shown.current.entries).toMatchObject([
+    {
+      isMine: true,
+      translatedText: 'Buenos días',
+      translations: [{ language: 'fr', text: 'Bonjour' }],
+    },
+  ]);
+  // They stand in the person's own tile.
+  expect(shown.current.latest).toBeUndefined();
 });
 
 it('believes of people only what they say themselves', async () => {

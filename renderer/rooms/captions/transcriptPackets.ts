@@ -1,4 +1,4 @@
-import { nonEmptyText } from '../../core/net';
+import { nonEmptyText, readName } from '../../core/net';
 import { decodeDataPacket } from '../conventions';
 
 /** What somebody said, or what a translator made of it. */
@@ -43,7 +43,7 @@ export function parseTranscriptPacket(
   if (!packet || !speaker) return null;
   const segment = {
     source_user: speaker,
-    display_name: readLine(packet.display_name),
+    display_name: readName(readLine(packet.display_name)),
     segment_id: nonEmptyText(packet.segment_id),
     timestamp: nonEmptyText(packet.timestamp),
   };

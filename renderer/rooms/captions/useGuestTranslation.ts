@@ -1,7 +1,7 @@
 import type { Room } from 'livekit-client';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '../../core/log';
-import { nonEmptyText } from '../../core/net';
+import { nonEmptyText, readName } from '../../core/net';
 import { MeetingsService } from '../../store';
 import { isTrustedServiceSender } from '../conventions';
 import { createDeferredTimers } from '../session/deferredTimers';
@@ -90,7 +90,7 @@ export function useGuestTranslation(
 
     const heed = (notice: ServiceNotice) => {
       const id = nonEmptyText(notice.source_user) ?? '';
-      const name = nonEmptyText(notice.display_name) ?? '';
+      const name = readName(notice.display_name) ?? '';
       const language = nonEmptyText(notice.language) ?? '';
       switch (notice.type) {
         case 'untranslated_speaker':

@@ -1,6 +1,7 @@
 import type { RemoteParticipant, Room } from 'livekit-client';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '../../core/log';
+import { readName } from '../../core/net';
 import { storage } from '../../core/storage';
 import { isTranslatorBot, TRANSCRIPT_TOPIC } from '../conventions';
 import { listenToRoom } from '../session/mediaRoom';
@@ -19,6 +20,7 @@ interface RoomTranscriptOptions {
 export interface RoomTranscript {
   /** The newest ones, the oldest of them first. */
   entries: readonly TranscriptEntry[];
+  /** Of the others: nobody needs their own words in large letters. */
   latest: TranscriptEntry | undefined;
   /** All that was said since the transcript began, as a text to save. */
   toText(
@@ -90,7 +92,7 @@ export function useRoomTranscript(
     return transcriptToText(inOrder, locale, ...names);
   }, []);
 
-  return { entries, latest: entries.at(-1), toText };
+  return { entries, latest: entries.findLast(({ isMine }) => !isMine), toText };
 }
 
 /** People may tell only what they say themselves; translations come from translators alone. */
@@ -110,7 +112,7 @@ function readPacket(
   const timestamp = saidAt === time ? packet.timestamp : undefined;
   if (isTranslator) return { ...packet, timestamp, saidAt };
   if (packet.type !== 'original_transcript') return null;
-  return { ...packet, timestamp, saidAt, display_name: sender.name || sender.identity };
+  return { ...packet, timestamp, saidAt, display_name: readName(sender.name) ?? sender.identity };
 }
 
 function logChannel(payload: Uint8Array, sender?: RemoteParticipant, topic?: string): void {

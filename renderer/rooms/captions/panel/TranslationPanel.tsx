@@ -1,5 +1,5 @@
 import { Download, Languages } from 'lucide-react';
-import { memo, useEffect, useRef } from 'react';
+import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button, SidePanel } from '../../../core/ui';
 import { speakerDisplayName, type TranscriptEntry } from '../transcript';
@@ -116,15 +116,7 @@ const Settings = memo(function Settings(props: SettingsProps) {
 function Transcript(props: TranslationPanelProps) {
   const { entries, settings, myLanguage, myDisplayName, participantNames } = props;
   const { t, i18n } = useTranslation();
-  const list = useRef<HTMLDivElement>(null);
-  const count = entries.length;
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest card, at the top, is to be seen.
-  useEffect(() => {
-    list.current?.parentElement?.scrollTo({ top: 0 });
-  }, [count]);
-
-  if (count === 0) {
+  if (entries.length === 0) {
     const isOff = settings && !settings.translationEnabled;
     return (
       <p className="translation-panel-empty">
@@ -134,7 +126,7 @@ function Transcript(props: TranslationPanelProps) {
   }
   const guest = t('call.people.guest');
   return (
-    <div ref={list} className="translation-panel-transcript">
+    <div className="translation-panel-transcript">
       {entries.toReversed().map((entry, position) => (
         <TranscriptEntryCard
           key={entry.id}

@@ -245,13 +245,21 @@ it('lets people correct their own new texts, and those who lead take away anythi
 });
 
 it('opens the chat again once the service is back', async () => {
+  vi.useFakeTimers();
   const { shown, unmount } = await open();
   await tell('connect');
   expect(opened).toBe(1);
   await refuse();
-  expect(shown.current.chat.unavailable).toBe('rejected');
   await tell('connect');
   expect(opened).toBe(2);
+  // The line was there all the time: only the service wasn't well.
+  for (const attempts of [3, 4]) {
+    await refuse();
+    await act(() => vi.advanceTimersByTimeAsync(10_000));
+    expect(opened).toBe(attempts);
+  }
+  expect(shown.current.chat.unavailable).toBe('rejected');
+  await publish([]);
   expect(shown.current.chat.unavailable).toBeNull();
   await unmount();
 });

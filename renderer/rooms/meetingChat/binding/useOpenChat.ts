@@ -17,6 +17,8 @@ const NOTHING: State = {
   isUploading: false,
 };
 const REJECTED = { ok: false, reason: 'rejected' } as const;
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 60_000;
 
 /** Follows the messages of a meeting for as long as a screen needs them. */
 export function useOpenChat(meetingId: string | undefined): { state: State; actions: Actions } {
@@ -33,7 +35,7 @@ export function useOpenChat(meetingId: string | undefined): { state: State; acti
     const opened = MeetingChatService.open(meetingId, {
       onMessages(messages) {
         // A later page may be on its way.
-        change({ messages, ...(isOpening && { trayendoAntiguos: false }) });
+        change({ messages, unavailable: null, ...(isOpening && { trayendoAntiguos: false }) });
         isOpening = false;
       },
       onUnavailable: (unavailable) => change({ unavailable, trayendoAntiguos: false }),
@@ -42,14 +44,21 @@ export function useOpenChat(meetingId: string | undefined): { state: State; acti
     return () => {
       opened.close();
       handle.current = null;
-      setState(NOTHING);
+      setState(({ unavailable }) => ({ ...NOTHING, unavailable }));
     };
   }, [meetingId, attempt]);
 
+  // Nobody has forbidden it: the service was only not to be had.
+  const isToBeOpenedAgain = state.unavailable === 'rejected' && !state.trayendoAntiguos;
   useOnSocketConnect(meetingId, () => {
-    // Nobody has forbidden it: the service was only not to be had.
-    if (state.unavailable === 'rejected') setAttempt((count) => count + 1);
+    if (isToBeOpenedAgain) setAttempt(attempt + 1);
   });
+  useEffect(() => {
+    if (!isToBeOpenedAgain) return;
+    const pauseMs = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** attempt);
+    const timer = setTimeout(() => setAttempt(attempt + 1), pauseMs);
+    return () => clearTimeout(timer);
+  }, [isToBeOpenedAgain, attempt]);
 
   const actions = useMemo((): Actions => {
     /** An answer may come when another chat is open. */

@@ -2,6 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react';
 import {
   isMeetingConversationsKey,
   markMeetingConversationRead,
+  readMeetingConversations,
   useMessagesStore,
 } from '../../../conversations';
 import { isWindowActive } from '../../../core/helpers';
@@ -15,8 +16,11 @@ export function useSeenMessages(
   messages: readonly MeetingChatMessage[],
   panelOpen: boolean,
 ): number {
-  const [seen, setSeen] = useState({ meetingId, upTo: 0 });
-  if (seen.meetingId !== meetingId) setSeen({ meetingId, upTo: 0 });
+  const [seen, setSeen] = useState(() => ({ meetingId, upTo: 0, isKnown: false }));
+  if (seen.meetingId !== meetingId) setSeen({ meetingId, upTo: 0, isKnown: false });
+  else if (!seen.isKnown && messages.length > 0) {
+    setSeen({ meetingId, upTo: seenBefore(meetingId, myId, messages), isKnown: true });
+  }
   const isLooking = useWindowAttention() && panelOpen;
   const unseen = messages.filter(({ author, sentAt }) => author.id !== myId && sentAt > seen.upTo);
 
@@ -45,9 +49,22 @@ export function useSeenMessages(
       reader_id: myId,
       meeting_id: meetingId,
     });
-    setSeen({ meetingId, upTo: Math.max(...news.map(({ sentAt }) => sentAt)) });
+    const upTo = Math.max(...news.map(({ sentAt }) => sentAt));
+    setSeen({ meetingId, upTo, isKnown: true });
   }, [meetingId, myId, isLooking, messages, seen]);
   return unseen.length;
+}
+
+/** The time of the newest message that the person had seen, as far as the list of chats knows. */
+function seenBefore(
+  meetingId: string | undefined,
+  myId: string,
+  messages: readonly MeetingChatMessage[],
+): number {
+  const chat = readMeetingConversations(myId).find(({ id }) => id === meetingId);
+  if (!chat) return 0;
+  const others = messages.filter(({ author }) => author.id !== myId);
+  return others.at(-1 - chat.unreadCount)?.sentAt ?? 0;
 }
 
 /** Whether the person can see the window. */

@@ -18,6 +18,12 @@ import { MeetingImageGroup } from './MeetingImageGroup';
 import { renderMeetingBody, renderMeetingReply } from './meetingChatDrawing';
 import './MeetingChatPanel.css';
 
+/** Why nobody can write in the chat now. */
+export const CLOSED_CHAT_KEYS = {
+  'not-allowed': 'call.chat.notAllowed',
+  rejected: 'call.chat.notYet',
+} as const;
+
 interface MeetingChatPanelProps {
   meetingId: string;
   chat: MeetingChat;
@@ -79,7 +85,7 @@ export function MeetingChatPanel({ meetingId, chat, adapter, onClose }: MeetingC
         onDropFiles={attach}
         groupImages
         renderImageGroup={(items) => <MeetingImageGroup items={items} adapter={adapter} />}
-        closed={chat.unavailable ? t('call.chat.notAllowed') : undefined}
+        closed={chat.unavailable ? t(CLOSED_CHAT_KEYS[chat.unavailable]) : undefined}
         notice={
           <>
             {refusal.kind === 'attach' && (

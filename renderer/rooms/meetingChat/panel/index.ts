@@ -1,5 +1,5 @@
 export { UploadingNotice } from './AttachNotice';
 export { attachRefusalText } from './attachRefusalText';
-export { MeetingChatPanel } from './MeetingChatPanel';
+export { CLOSED_CHAT_KEYS, MeetingChatPanel } from './MeetingChatPanel';
 export { MeetingImageGroup } from './MeetingImageGroup';
 export { renderMeetingBody, renderMeetingReply } from './meetingChatDrawing';

@@ -1,5 +1,5 @@
 import { sanitizeLinkPreview } from '../../../conversations';
-import { asRecord, finiteNumber, isTrustedHost, nonEmptyText } from '../../../core/net';
+import { asRecord, finiteNumber, isTrustedHost, nonEmptyText, readName } from '../../../core/net';
 import { serviceNow } from '../../../core/times';
 import type {
   AttachResult,
@@ -44,7 +44,7 @@ function readMessage(
     meetingId,
     author: {
       id: senderId,
-      name: nonEmptyText(fields.sender_username) ?? '',
+      name: readName(fields.sender_username) ?? '',
       kind: fields.is_guest === true ? 'guest' : 'user',
     },
     text: nonEmptyText(fields.text) ?? '',
@@ -128,7 +128,7 @@ export function parseMeetingUploadAnswer(isOk: boolean, body: unknown): AttachRe
     ok: true,
     attachment: {
       fileId,
-      name: nonEmptyText(filename) ?? '',
+      name: readName(filename) ?? '',
       size: finiteNumber(file_size) ?? 0,
       mimeType: nonEmptyText(mime_type) ?? '',
       url: nonEmptyText(answer.file_url),
@@ -144,7 +144,7 @@ export function parseMeetingFileInfo(body: unknown): MeetingFileInfo | undefined
   if (!id) return undefined;
   return {
     id,
-    name: nonEmptyText(file.file_name) ?? '',
+    name: readName(file.file_name) ?? '',
     size: finiteNumber(file.file_size) ?? 0,
     mimeType: nonEmptyText(file.mime_type) ?? '',
     uploadedBy: nonEmptyText(file.uploaded_by),

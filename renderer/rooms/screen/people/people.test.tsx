@@ -1,5 +1,5 @@
 import { act } from 'react';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type {
   MeetingParticipantRecord,
   MeetingRole,
@@ -39,6 +39,8 @@ beforeEach(() => {
   tell = (event, payload) => act(async () => void listeners.get(event)?.(payload));
 });
 
+afterEach(() => void vi.useRealTimers());
+
 it.each<[me: string, myRole: MeetingRole, buttons: string[]]>([
   [
     'ana',
@@ -77,6 +79,7 @@ it.each<[me: string, myRole: MeetingRole, buttons: string[]]>([
 });
 
 it('follows who comes, and the roles and rights that the service tells of', async () => {
+  vi.useFakeTimers();
   const { shown, rerender } = await renderHook(
     (meetingId: string) => useMeetingPeople(meetingId, SESSION as never),
     'one',
@@ -108,6 +111,16 @@ it('follows who comes, and the roles and rights that the service tells of', asyn
   await tell('meeting_participant_joined', { meeting_id: 'one', participant_identity: 'ida' });
   expect(shown.current.personas).toBe(late);
   expect(shown.current.chatAbiertoA).toEqual({ ida: false });
+  await tell('meeting_participant_permissions', { ...rights, chat: false });
+  // Of many who come and go, everybody else asks only now and then.
+  for (const participant_identity of ['ida', 'eva', 'ben']) {
+    await tell('meeting_participant_left', { meeting_id: 'one', participant_identity });
+  }
+  expect(getActiveParticipants).toHaveBeenCalledTimes(1);
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(getActiveParticipants).toHaveBeenCalledTimes(2);
+  // The list says nothing about her.
+  expect(shown.current.chatAbiertoA).toEqual({ ida: false, eva: false });
 
   await rerender('two');
   expect(shown.current).toMatchObject({ personas: PEOPLE, miPapel: 'organizer' });

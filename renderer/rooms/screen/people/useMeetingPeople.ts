@@ -38,6 +38,9 @@ interface ToldLanguage {
   language?: string;
 }
 
+/** As long as people come and go, everybody else in a large meeting would ask each time. */
+const READ_AGAIN_MS = 5000;
+
 type PeopleOfSession = Pick<RoomSession, 'people' | 'myRole' | 'myIdentity' | 'soyInvitado'>;
 
 /** Who is in a meeting, with which role and rights. Changes show once the service tells of them. */
@@ -71,7 +74,7 @@ export function useMeetingPeople(
         ...before,
         personas: data,
         miPapel: me?.role ?? before.miPapel,
-        chatAbiertoA: closedChats(data),
+        chatAbiertoA: openChats(data, before.chatAbiertoA),
       }));
     } else logger.general.warn('[Reuniones] No se pudo releer quién está:', error);
   };
@@ -80,8 +83,18 @@ export function useMeetingPeople(
 
   useEffect(() => {
     if (!meetingId) return;
+    let readAtMs = Number.NEGATIVE_INFINITY;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const readAgain = (payload: unknown) => {
-      if (parseMeetingRef(payload)?.meetingId === meetingId) void latestRead.current(meetingId);
+      if (timer || parseMeetingRef(payload)?.meetingId !== meetingId) return;
+      const read = () => {
+        timer = undefined;
+        readAtMs = performance.now();
+        void latestRead.current(meetingId);
+      };
+      const dueInMs = readAtMs + READ_AGAIN_MS - performance.now();
+      if (dueInMs > 0) timer = setTimeout(read, dueInMs);
+      else read();
     };
     const learnLanguage = (told: ToldLanguage | null) => {
       const { participantIdentity: identity, language: spokenLanguage } = told ?? {};
@@ -95,7 +108,7 @@ export function useMeetingPeople(
         ),
       }));
     };
-    return addListeners(messagingSocketService, {
+    const stopListening = addListeners(messagingSocketService, {
       meeting_participant_joined(payload: unknown) {
         const person = parseParticipantJoined(payload);
         learnLanguage(person && { ...person, language: person.spokenLanguage });
@@ -134,6 +147,10 @@ export function useMeetingPeople(
         });
       },
     });
+    return () => {
+      clearTimeout(timer);
+      stopListening();
+    };
   }, [meetingId, myIdentity, latestRead]);
 
   const ask = async (
@@ -160,12 +177,19 @@ export function useMeetingPeople(
 
 function begin(meetingId: string | undefined, session: PeopleOfSession): PeopleState {
   const { people, myRole } = session;
-  return { meetingId, personas: people, miPapel: myRole, chatAbiertoA: closedChats(people) };
+  return { meetingId, personas: people, miPapel: myRole, chatAbiertoA: openChats(people) };
 }
 
-function closedChats(people: readonly MeetingParticipantRecord[]): Record<string, boolean> {
-  const closed = people.filter(({ chat }) => chat === false);
+/** Whom the service's list is silent about keeps what its notices told. */
+function openChats(
+  people: readonly MeetingParticipantRecord[],
+  told: Readonly<Record<string, boolean>> = {},
+): Record<string, boolean> {
   return Object.fromEntries(
-    closed.map(({ participantIdentity, key }) => [participantIdentity || key, false]),
+    people.flatMap(({ participantIdentity, key, chat }) => {
+      const identity = participantIdentity || key;
+      const isOpen = chat ?? told[identity];
+      return isOpen === undefined ? [] : [[identity, isOpen]];
+    }),
   );
 }

@@ -5,6 +5,7 @@ import {
   isOrganizerOrCopresenter,
   type MeetingParticipantRecord,
 } from '../../../core/meetings';
+import { readName } from '../../../core/net';
 import { useConversation } from '../../../core/sound';
 import { useVideoEffects } from '../../camera';
 import { useGuestTranslation, useRoomSubtitles } from '../../captions';
@@ -38,7 +39,10 @@ export function useRoomState(props: RoomViewProps) {
   useEffect(() => tellDevices(microphone, camera), [microphone, camera]);
 
   const names = useMemo(() => {
-    const known = others.flatMap(({ identity, name }) => (name ? [[identity, name] as const] : []));
+    const known = others.flatMap(({ identity, name }) => {
+      const plain = readName(name);
+      return plain ? [[identity, plain] as const] : [];
+    });
     return new Map([...known, ...(participantNames ?? [])]);
   }, [others, participantNames]);
   const people = useMeetingPeople(meetingId, session);
