@@ -64,6 +64,12 @@ async function see(isExpected: (look: Record<string, Look>) => boolean, whom = '
   return seen as unknown as Record<string, Look>;
 }
 
+/** As a fault of its driver does. */
+async function crashGraphics(): Promise<void> {
+  const engine = await ana.context().browser()?.newBrowserCDPSession();
+  await engine?.send('Browser.crashGpuProcess');
+}
+
 /** From 0 for the same colour to 255. */
 function distance(one: Look | undefined, other: Look | undefined): number {
   const [a = [], b = []] = [one?.color, other?.color];
@@ -107,15 +113,34 @@ it('shows nobody the room while the camera turns, or when the graphics card fail
   }
   expect((await arrived()).filter(showsRoom)).toEqual([]);
 
-  // As after a fault of its driver.
-  const engine = await ana.context().browser()?.newBrowserCDPSession();
-  await engine?.send('Browser.crashGpuProcess');
+  await crashGraphics();
   const count = (await arrived()).length;
   await expect
     .poll(async () => (await arrived()).length, { timeout: 30_000 })
     .toBeGreaterThan(count + 20);
   expect((await arrived()).filter(showsRoom)).toEqual([]);
   await show('none');
+});
+
+it('turns the camera off where the background can never be drawn again, until its next press', async () => {
+  const { books: room } = await see(({ books }) => (books?.sharpness ?? 0) > 5);
+  await show('image:starship');
+  await see(({ books }) => distance(books, room) > 40);
+  await bea.evaluate(() => {
+    window.watched = [];
+  });
+  await ana.evaluate(() => {
+    OffscreenCanvas.prototype.getContext = () => null;
+  });
+  await crashGraphics();
+  await expect.poll(() => ana.evaluate(() => window.isCameraOn()), { timeout: 30_000 }).toBe(false);
+  const watched = await bea.evaluate(() => window.watched);
+  expect(watched.filter((books) => distance(books, room) < 40)).toEqual([]);
+  await openCamera();
+  await see(({ books }) => distance(books, room) < 20);
+  await ana.reload();
+  await join(ana, 'ana');
+  await openCamera();
 });
 
 it('replaces the background also in browsers that give no frames of a camera', async () => {

@@ -20,6 +20,7 @@ export interface CameraPage extends Window {
   join(address: string, pass: string): Promise<void>;
   openCamera(width: number, height: number): Promise<void>;
   closeCamera(): Promise<void>;
+  isCameraOn(): boolean;
   flipCamera(): Promise<void>;
   show(effect: BackgroundEffect): Promise<void>;
   endEffects(): Promise<void>;
@@ -49,6 +50,8 @@ window.openCamera = async (width, height) => {
 window.closeCamera = async () => {
   await room.localParticipant.setCameraEnabled(false);
 };
+
+window.isCameraOn = () => room.localParticipant.isCameraEnabled;
 
 window.flipCamera = async () => {
   await flipCamera({ sala: room, mirandoA: 'user', camaraEncendida: true });

@@ -110,9 +110,10 @@ export function createBackgroundEffectController(
   function lose(used: BackgroundProcessor, reason: unknown): void {
     void inTurn(async () => {
       await cameraOf(room)?.mute();
+      // After what the camera's end says by itself: this is why.
+      onFailure(reason);
       await remove(used);
     });
-    onFailure(reason);
   }
 
   /** The camera itself goes on as it is. */

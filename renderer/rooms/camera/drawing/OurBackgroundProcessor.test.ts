@@ -24,7 +24,7 @@ it('refuses an effect when the camera that opens meanwhile can not be drawn', as
   } as unknown as OurBackgroundTransformer;
   const processor = new OurBackgroundProcessor(transformer, () => {});
   const choice = processor.switchTo({ mode: 'virtual-background', imagePath: 'beach' });
-  await processor.init({} as VideoProcessorOptions);
+  await processor.init({ track: {} } as VideoProcessorOptions);
   loaded();
   await expect(choice).rejects.toThrow('no model');
 });

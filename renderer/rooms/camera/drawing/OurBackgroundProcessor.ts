@@ -31,7 +31,8 @@ export class OurBackgroundProcessor implements BackgroundProcessor {
       this.transformer.destroy();
       this.failure = { reason };
     }
-    if (signal.aborted) return;
+    // A camera that is off comes with another track once it is on again.
+    if (signal.aborted || track.readyState === 'ended') return;
     try {
       // Also when nothing can be drawn: a chosen effect then holds the frames back.
       const path = openFramePath(track);
