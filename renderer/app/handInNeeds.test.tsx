@@ -59,3 +59,13 @@ it('tells who asks whether the person is in a call of one with a telephone, and 
   stop();
   expect(seen).toEqual([true, false]);
 });
+
+it('hangs up what lives in this window when it is closed, though the page lives on', () => {
+  const hangUp = vi.fn();
+  const ends = (['call', 'meeting'] as const).map((kind) =>
+    MicrophoneArbiter.begin(kind, { hangUp: () => hangUp(kind) }),
+  );
+  dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(hangUp.mock.calls).toEqual([['call'], ['meeting']]);
+  for (const end of ends) end();
+});

@@ -31,5 +31,7 @@ export function handInNeeds(): void {
   ConversationCalls.handIn(ConversationCallButtons);
   beforeSignOut.handIn(async () => void (await MeetingRecorder.parar()));
   account.hasRecordingsToLose.handIn(hasRecordingsToLose);
+  // Also comes when the close button only hides the window: nobody would see there who still hears them.
+  addEventListener('beforeunload', () => MicrophoneArbiter.hangUpHere());
   forgetStoredTexts.handIn(() => forgetMeetingChats(currentAccountId()));
 }

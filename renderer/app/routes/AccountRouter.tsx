@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { MemoryRouter, useNavigate } from 'react-router';
 import { AuthStore } from '../../core/session';
 import { listen } from '../listen';
+import { CallKeepsScreen } from './CallKeepsScreen';
 
 /**
  * Its history ends with the account, so that "back" leads nobody into what the person before had
@@ -16,8 +17,10 @@ export function AccountRouter({ children }: { children: ReactNode }) {
   }
   return (
     <MemoryRouter key={history.number}>
-      <HistoryKeys />
-      {children}
+      <CallKeepsScreen>
+        <HistoryKeys />
+        {children}
+      </CallKeepsScreen>
     </MemoryRouter>
   );
 }

@@ -120,11 +120,13 @@ export class CallService {
     otherUserId: string;
     reason?: string;
   }): Promise<CallAnswer> {
-    const result = await apiClient.post('/calls/end', {
+    const body = {
       call_session_id: call.callSessionId,
       other_user_id: call.otherUserId,
       reason: call.reason ?? 'ended',
-    });
+    };
+    // Also for who closes the window, or ends the application.
+    const result = await apiClient.post('/calls/end', body, { keepalive: true });
     return result.success ? { success: true } : reportFailure('terminar la llamada', result);
   }
 

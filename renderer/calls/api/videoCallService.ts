@@ -121,7 +121,7 @@ export class VideoCallService {
     reason = 'user_hangup',
   ): Promise<{ success: true } | Failure> {
     return attempt('terminar', async () => {
-      await post('/end', { call_session_id: callSessionId, reason });
+      await post('/end', { call_session_id: callSessionId, reason }, { keepalive: true });
       return { success: true };
     });
   }
@@ -129,9 +129,13 @@ export class VideoCallService {
 
 export const videoCallService = VideoCallService.getInstance();
 
-async function post(path: string, body: unknown): Promise<Record<string, unknown>> {
+async function post(
+  path: string,
+  body: unknown,
+  options: { keepalive?: boolean } = {},
+): Promise<Record<string, unknown>> {
   if (!getAuthToken()) throw new Error('No authentication token found');
-  const response = await requestService(`/calls${path}`, { method: 'POST', body });
+  const response = await requestService(`/calls${path}`, { method: 'POST', body, ...options });
   const answer = asRecord(await response.json());
   if (!response.ok) throw new Error(errorOf(answer, `HTTP ${response.status}`));
   return answer;

@@ -13,13 +13,7 @@ import {
 } from '../../rooms';
 import { waitBrieflyFor } from '../api';
 import { refuseSecondCall } from '../refuseSecondCall';
-import {
-  type AiCallFailure,
-  endAiCall,
-  endAiCallWithPage,
-  type OpenedAiCall,
-  openAiCall,
-} from './aiCallService';
+import { type AiCallFailure, endAiCall, type OpenedAiCall, openAiCall } from './aiCallService';
 import { type AiCallLine, aiCallSenderKind, parseAiCallTranscript } from './aiCallTranscript';
 
 export interface AiCallState {
@@ -67,7 +61,8 @@ export class AiCall {
   llamar = async (language: string | null | undefined): Promise<void> => {
     if (this.state.como !== 'parada') return;
     if (refuseSecondCall()) return;
-    const call: RunningCall = { release: MicrophoneArbiter.begin('call', this.colgar) };
+    const about = { hangUp: this.colgar, keepsScreen: true };
+    const call: RunningCall = { release: MicrophoneArbiter.begin('call', about) };
     this.call = call;
     this.set({ ...NO_AI_CALL, como: 'abriendo' });
     const own = await openForSpeaking(this.colgar);
@@ -105,12 +100,6 @@ export class AiCall {
     this.call = null;
     this.set = () => {};
     if (call) void close(call);
-  };
-
-  /** The page may be gone before an answer comes, or live on unseen. */
-  endWithWindow = (): void => {
-    if (this.call?.sala) endAiCallWithPage(this.call.sala);
-    void this.colgar();
   };
 
   private async join(call: RunningCall, opened: OpenedAiCall): Promise<void> {

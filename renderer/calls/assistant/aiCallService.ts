@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { apiClient, asRecord, nonEmptyText, readText, requestService } from '../../core/net';
+import { apiClient, asRecord, nonEmptyText, readText } from '../../core/net';
 
 export type AiCallFailure = 'idioma' | 'apagado' | 'demasiado_rapido' | 'no_se_sabe';
 
@@ -73,18 +73,10 @@ export async function openAiCall(language: string | null | undefined): Promise<A
   return { abierta: true, llamada: { sala, pase, url, idioma, terminaEn } };
 }
 
-/** Never fails: the service ends an empty room by itself. */
+/** Outlives the page. Never fails: the service ends an empty room by itself. */
 export async function endAiCall(room: string): Promise<void> {
-  if (room) await apiClient.post(endPath(room));
-}
-
-/** For a page that goes away. */
-export function endAiCallWithPage(room: string): void {
-  requestService(endPath(room), { method: 'POST', keepalive: true }).catch(() => {});
-}
-
-function endPath(room: string): string {
-  return `/ai-calls/${encodeURIComponent(room)}/end`;
+  if (!room) return;
+  await apiClient.post(`/ai-calls/${encodeURIComponent(room)}/end`, {}, { keepalive: true });
 }
 
 function primarySubtag(language: string | null | undefined): string {

@@ -106,15 +106,6 @@ it('begins at a double click, and ends at another one', async () => {
   expect([service.count(OPEN), service.count(END)]).toEqual([1, 1]);
 });
 
-it('listens to nobody behind a closed window, though the page lives on', async () => {
-  await screen.press(aiCall.call);
-  await screen.reads(aiCall.listening);
-  await act(async () => dispatchEvent(new Event('beforeunload', { cancelable: true })));
-  await screen.reads(aiCall.subtitle);
-  expect(service.count(END)).toBeGreaterThan(0);
-  expect(FakeRoom.opened[0]?.state).toBe('disconnected');
-});
-
 it('does not listen to another call', async () => {
   const endOther = MicrophoneArbiter.begin('call');
   await screen.press(aiCall.call);

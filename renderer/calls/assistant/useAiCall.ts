@@ -12,13 +12,8 @@ export function useAiCall(): AiCallControls {
   const [state, setState] = useState(NO_AI_CALL);
   const [call] = useState(() => new AiCall(setState));
   useEffect(() => {
-    // The first also comes when the close button only hides the window: nobody would see there that the
-    // assistant still listens.
-    const events = ['beforeunload', 'pagehide'];
-    for (const event of events) addEventListener(event, call.endWithWindow);
-    return () => {
-      for (const event of events) removeEventListener(event, call.endWithWindow);
-    };
+    addEventListener('pagehide', call.leave);
+    return () => removeEventListener('pagehide', call.leave);
   }, [call]);
   useLastingEffect(() => call.leave);
   return { ...state, llamar: call.llamar, colgar: call.colgar };

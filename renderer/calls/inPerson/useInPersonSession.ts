@@ -63,7 +63,7 @@ export function useInPersonSession() {
     }
     const session = {};
     wanted.current = session;
-    endConversation.current = MicrophoneArbiter.begin('inPerson', stop);
+    endConversation.current = MicrophoneArbiter.begin('inPerson', { hangUp: stop });
     setIsActive(true);
     setStatuses(bothAre('connecting'));
     inTurn(async () => {

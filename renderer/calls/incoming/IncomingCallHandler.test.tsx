@@ -152,7 +152,7 @@ const inviteToGroup = () =>
 it('ends a call with a telephone when the person joins a group instead', async () => {
   service.replies['GET /calls/group/g1/status'] = {};
   const hangUp = vi.fn();
-  const end = MicrophoneArbiter.begin('call', hangUp);
+  const end = MicrophoneArbiter.begin('call', { hangUp });
   await inviteToGroup();
   await screen.press(texts.groups.incomingCall.join);
   expect(hangUp).toHaveBeenCalledOnce();

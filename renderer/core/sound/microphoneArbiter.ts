@@ -34,22 +34,29 @@ const WAITS_FOR = {
 let holder: { quien: MicrophoneHolder; desde: number } | null = null;
 let recording: RunningRecording | null = null;
 let isPausedByCall = false;
-/** How to end each conversation of this window. */
-const hangUps = new Map<object, { kind: ConversationKind; hangUp(): void }>();
+/** The conversations of this window, which end with their screen. */
+const here = new Set<ConversationHere>();
+
+interface ConversationHere {
+  kind: ConversationKind;
+  hangUp?(): unknown;
+  /** The person can go to other screens, which would end it without a word. */
+  keepsScreen?: boolean;
+}
 
 /**
  * Who may hear the person. Every conversation tells of its beginning and its end, in whichever window, and
  * hears of all others. A call may always take the microphone: a recording waits until it is over.
  */
 export const MicrophoneArbiter = {
-  /** Answers how to tell of the end. Only who lives in a window that others need, too, is hung up here. */
-  begin(kind: ConversationKind, hangUp?: () => void): () => void {
-    const conversation = {};
-    if (hangUp) hangUps.set(conversation, { kind, hangUp });
+  /** Answers how to tell of the end. */
+  begin(kind: ConversationKind, about: Omit<ConversationHere, 'kind'> = {}): () => void {
+    const conversation = { kind, ...about };
+    here.add(conversation);
     const end = beginConversation(kind);
     const sleepAgain = stayAwake();
     return () => {
-      hangUps.delete(conversation);
+      here.delete(conversation);
       end();
       sleepAgain();
     };
@@ -83,13 +90,12 @@ export const MicrophoneArbiter = {
     hasConversation(kinds, { elsewhere: true }),
   watch: watchConversations,
 
-  /** What would be heard on by nobody's will: those of this kind, or of any. */
+  /** Those of this kind, or all that this window has. */
   hangUpHere(kind?: ConversationKind): void {
-    for (const one of [...hangUps.values()]) if (!kind || one.kind === kind) one.hangUp();
+    for (const one of [...here]) if (!kind || one.kind === kind) one.hangUp?.();
   },
 
-  /** Whether leaving this window's screen would hang up. */
-  hasCallHere: (): boolean => hangUps.size > 0,
+  keepsScreen: (): boolean => [...here].some(({ keepsScreen }) => keepsScreen),
 
   quienLoTiene: () => holder,
 

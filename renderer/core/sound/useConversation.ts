@@ -10,7 +10,7 @@ export function useConversation(
 ): void {
   const end = useEffectEvent(hangUp);
   useEffect(
-    () => (isRunning ? MicrophoneArbiter.begin(kind, () => void end()) : undefined),
+    () => (isRunning ? MicrophoneArbiter.begin(kind, { hangUp: () => end() }) : undefined),
     [kind, isRunning],
   );
 }

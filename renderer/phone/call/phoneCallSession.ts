@@ -89,7 +89,10 @@ export class PhoneCallSession {
     if (!MicrophoneArbiter.canBegin('call')) return this.fail('call_in_progress');
     this.isBusy = true;
     this.attempt += 1;
-    this.giveMicrophoneBack = MicrophoneArbiter.begin('call', this.hangUp);
+    this.giveMicrophoneBack = MicrophoneArbiter.begin('call', {
+      hangUp: this.hangUp,
+      keepsScreen: true,
+    });
     const { attempt } = this;
     const isCurrent = () => attempt === this.attempt;
     this.show({ ...NO_PHONE_CALL, state: 'connecting' });

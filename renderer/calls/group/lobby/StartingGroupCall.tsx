@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
+import { useConversation } from '../../../core/sound';
 import { useIsShown, useLastingEffect } from '../../../core/ui';
 import { useLatest, VoiceFingerprintSelection, VoiceFingerprintStore } from '../../../rooms';
 import { groupNameOf } from '../groupCallState';
@@ -68,6 +69,7 @@ export function StartingGroupCall() {
 
   const callState = groupCallStore((state) => state.callState);
   const goBack = useEffectEvent(() => navigate('/'));
+  useConversation('call', groupId !== '', () => navigate('/'));
   useEffect(() => {
     if (callState === 'ended') goBack();
   }, [callState]);

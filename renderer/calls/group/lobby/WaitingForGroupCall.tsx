@@ -6,11 +6,12 @@ import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { currentAccountId } from '../../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../../core/sockets';
+import { useConversation } from '../../../core/sound';
 import { useIsShown, useLastingEffect } from '../../../core/ui';
 import { groupCallService } from '../../api';
 import { groupNameOf, participantId } from '../groupCallState';
 import { groupCallStore } from '../groupCallStore';
-import { leaveOrForget, openGroupCallWindow } from '../openGroupCallWindow';
+import { forgetGroupCall, leaveOrForget, openGroupCallWindow } from '../openGroupCallWindow';
 import { useGroupCallEnded } from '../useGroupCallEnded';
 import { GroupCallLobby } from './GroupCallLobby';
 import { useMediaChoice } from './useMediaChoice';
@@ -115,11 +116,12 @@ export function WaitingForGroupCall() {
 
   const hangUp = () => {
     isGoingToCall.current = false;
-    groupCallStore.getState().resetGroupCall();
+    forgetGroupCall(groupId);
     // The answer changes nothing here; a refusal is in the log.
     if (callSessionId) void groupCallService.leaveGroupCall({ callSessionId });
     navigate('/');
   };
+  useConversation('call', true, hangUp);
 
   return (
     <GroupCallLobby

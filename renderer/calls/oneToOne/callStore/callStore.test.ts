@@ -227,7 +227,7 @@ describe('a call that rings here', () => {
 
   it('ends what runs with a telephone or the assistant once it is accepted', async () => {
     const hangUp = vi.fn();
-    const release = MicrophoneArbiter.begin('call', hangUp);
+    const release = MicrophoneArbiter.begin('call', { hangUp });
     hear('incoming_call', FROM_BEN);
     expect(hangUp).not.toHaveBeenCalled();
     await call().acceptCall();
