@@ -258,6 +258,7 @@ export async function startService(options: ServiceOptions) {
     groups,
     messages,
     conversations,
+    groupCallsRingingFor: calls.group.ringingFor,
     serveMeetingChat: meetings.serveChat,
   });
 

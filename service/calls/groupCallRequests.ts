@@ -39,9 +39,10 @@ export function addGroupCallRequests(router: Router, { groupCalls, rooms }: Need
     });
   });
 
-  router.signedIn('POST', '/api/calls/group/leave', async ({ user, readJson }) => {
-    const callId = textOf((await readJson()).call_session_id);
-    const left = groupCalls.leave(callId, user.id);
+  router.signedIn('POST', '/api/calls/group/leave', async (request) => {
+    const { user } = request;
+    const callId = textOf((await request.readJson()).call_session_id);
+    const left = groupCalls.leave(callId, deviceOf(request));
     // Whoever leaves twice is out all the same, and whoever never came has declined.
     if (!left) groupCalls.decline(callId, user.id);
     const { isEnded, remaining } = left ?? { isEnded: false, remaining: 0 };

@@ -2,18 +2,23 @@ import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
 
+const MISSED = '&status=missed';
 const fake = createFakeRooms();
 let service: TestService;
 let ana: TestUser;
 let ben: TestUser;
 let eva: TestUser;
+let dan: TestUser;
+let leo: TestUser;
 let groupId: string;
 beforeAll(async () => {
   service = await startTestService({ mediaRooms: fake.rooms });
   ana = await service.signUp('ana', { display_name: 'Ana García', preferred_language: 'es' });
   ben = await service.signUp('ben', { preferred_language: 'en' });
   eva = await service.signUp('eva');
-  const body = { name: 'Viaje', member_ids: [ben.id, eva.id] };
+  dan = await service.signUp('dan');
+  leo = await service.signUp('leo');
+  const body = { name: 'Viaje', member_ids: [ben.id, eva.id, dan.id, leo.id] };
   groupId = (await service.request('POST', '/api/groups', { token: ana.token, body })).body.group
     .id;
 });
@@ -101,6 +106,46 @@ it('stops ringing at all devices of who declines, and goes on for the others', a
   expect(await leave(ben, id)).toEqual({ call_ended: false, active_participants_count: 0 });
   expect(await declined).toMatchObject({ group_id: groupId, call_session_id: id, user_id: ben.id });
   expect((await leave(ana, id)).call_ended).toBe(true);
+});
+
+it('stands in the list of who missed it, and of who declined it', async () => {
+  const { id } = (await join(ana)).call_session;
+  await leave(leo, id);
+  await join(dan);
+  await leave(ana, id);
+  const listed = async (user: TestUser, status = '') =>
+    (await ask(user, 'GET', `/calls/history?limit=1${status}`)).body.calls[0];
+  const entry = { id, outgoing: false, participants: [{ id: ana.id }, { id: dan.id }] };
+  const unanswered = { ...entry, answered_at: null };
+  expect(await listed(ben)).toMatchObject({ ...unanswered, status: 'ended' });
+  expect(await listed(ben, MISSED)).toMatchObject({ id });
+  expect(await listed(leo)).toMatchObject({ ...unanswered, status: 'rejected' });
+  expect((await listed(leo, MISSED))?.id).not.toBe(id);
+  expect(await listed(dan)).toMatchObject({ ...entry, answered_at: expect.any(String) });
+  expect((await listed(dan, MISSED))?.id).not.toBe(id);
+});
+
+it('rings for who comes within its first minute, but not for who has declined or joined it', async () => {
+  const { id } = (await join(ana)).call_session;
+  await leave(leo, id);
+  const late = service.connect('/messaging', ben.token);
+  expect(await next(late, 'group_call_started')).toMatchObject({
+    group_id: groupId,
+    call_session_id: id,
+    started_by_user_id: ana.id,
+    started_by_username: 'Ana García',
+  });
+  for (const { token } of [ana, leo]) {
+    const socket = service.connect('/messaging', token);
+    const heard = vi.fn();
+    socket.on('group_call_started', heard);
+    await next(socket, 'last_read_sync');
+    // Whatever was said before it has arrived by the time of this answer.
+    socket.emit('app_state_change', { state: 'foreground' });
+    await next(socket, 'app_state_confirmed');
+    expect(heard).not.toHaveBeenCalled();
+  }
+  await leave(ana, id);
 });
 
 it('lasts since the first time that somebody else came', async () => {

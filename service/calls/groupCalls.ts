@@ -22,6 +22,9 @@ export interface GroupCall {
   people: Map<string, Stay>;
 }
 
+/** Tavio rings for a group no longer than this. */
+const RINGING_MS = 60_000;
+
 /** Sample people whose call goes on whenever somebody calls their group. */
 interface Hosts {
   starter: User;
@@ -47,14 +50,16 @@ export function createGroupCalls(needs: Needs) {
   const timers = createTimers();
   let findHosts = (_groupId: string): Hosts | null => null;
 
+  const membersOf = (groupId: string) => groups.members(groupId).map(({ user_id }) => user_id);
+
+  const about = (call: GroupCall) => ({
+    group_id: call.groupId,
+    call_session_id: call.id,
+    active_participants_count: call.people.size,
+  });
+
   function tell(call: GroupCall, event: string, payload: object): void {
-    const members = groups.members(call.groupId).map(({ user_id }) => user_id);
-    events.messaging(members, event, {
-      group_id: call.groupId,
-      call_session_id: call.id,
-      active_participants_count: call.people.size,
-      ...payload,
-    });
+    events.messaging(membersOf(call.groupId), event, { ...about(call), ...payload });
   }
 
   function start(groupId: string, starter: User, isTranslated: boolean): GroupCall {
@@ -80,6 +85,7 @@ export function createGroupCalls(needs: Needs) {
       },
       [],
     );
+    for (const userId of membersOf(groupId)) calls.invite(id, userId);
     rooms.open({
       name: room,
       // Also for who alone wants it: the others listen in no language.
@@ -205,18 +211,34 @@ export function createGroupCalls(needs: Needs) {
       return call;
     },
 
-    /** Nothing when the person is in no such call. */
-    leave(callId: string, userId: string): { isEnded: boolean; remaining: number } | null {
+    /** Nothing when the person is in no such call. Who has joined it anew with another device stays. */
+    leave(
+      callId: string,
+      { user, sessionId }: Device,
+    ): { isEnded: boolean; remaining: number } | null {
       const call = live.get(callId);
-      if (!call?.people.has(userId)) return null;
-      const isEnded = leave(call, userId);
+      const stay = call?.people.get(user.id);
+      if (!call || !stay) return null;
+      const isEnded = stay.sessionId === sessionId && leave(call, user.id);
       return { isEnded, remaining: isEnded ? 0 : call.people.size };
+    },
+
+    /** For who was away when it began to ring. */
+    ringingFor(userId: string): object[] {
+      const isNew = ({ id }: GroupCall) =>
+        Date.now() - (calls.byId(id)?.created_at ?? 0) < RINGING_MS && calls.isExpected(id, userId);
+      return [...live.values()].filter(isNew).map((call) => ({
+        ...about(call),
+        started_by_user_id: call.startedBy,
+        started_by_username: shownName(data.users.byId(call.startedBy)),
+      }));
     },
 
     /** Nobody else hears of it: the person's other devices ring no more. */
     decline(callId: string, userId: string): void {
       const call = live.get(callId);
       if (!call) return;
+      calls.decline(callId, userId);
       const payload = { group_id: call.groupId, call_session_id: callId, user_id: userId };
       events.messaging([userId], 'group_call_participant_left', payload);
     },

@@ -22,6 +22,12 @@ export const CALL_TABLES = `
     PRIMARY KEY (user_id, created_at, call_id)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS people_of_calls ON call_people (call_id);
+  CREATE TABLE IF NOT EXISTS call_absences (
+    call_id TEXT NOT NULL,
+    user_id TEXT NOT NULL,
+    is_declined INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (call_id, user_id)
+  ) WITHOUT ROWID;
 `;
 
 export interface CallRow {
@@ -66,21 +72,45 @@ export function createCalls({ database }: DataFile) {
     `INSERT OR IGNORE INTO call_people (user_id, created_at, call_id)
      SELECT ?, created_at, id FROM calls WHERE id = ?`,
   );
+  const missPerson = database.prepare(
+    'INSERT OR IGNORE INTO call_absences (user_id, call_id) VALUES (?, ?)',
+  );
+  const comeAfterAll = database.prepare(
+    'DELETE FROM call_absences WHERE user_id = ? AND call_id = ?',
+  );
+  const decline = database.prepare(
+    'UPDATE call_absences SET is_declined = 1 WHERE user_id = ? AND call_id = ?',
+  );
+  const isExpected = database
+    .prepare<[string, string], 1>(
+      'SELECT 1 FROM call_absences WHERE user_id = ? AND call_id = ? AND NOT is_declined',
+    )
+    .pluck();
   const people = database
-    .prepare<[string], string>('SELECT user_id FROM call_people WHERE call_id = ?')
+    .prepare<[{ call: string }], string>(
+      `SELECT user_id FROM call_people WHERE call_id = @call
+       EXCEPT SELECT user_id FROM call_absences WHERE call_id = @call`,
+    )
     .pluck();
   const answer = database.prepare(
     "UPDATE calls SET status = 'active', answered_at = COALESCE(answered_at, ?) WHERE id = ?",
   );
   const end = database.prepare('UPDATE calls SET status = ?, ended_at = ? WHERE id = ?');
   const forget = database.prepare('DELETE FROM call_people WHERE user_id = ?');
+  const forgetAbsences = database.prepare('DELETE FROM call_absences WHERE user_id = ?');
+  /** As it went for this person: the others may have talked in a call that they missed or declined. */
   const history = database.prepare<Record<string, unknown>, CallRow>(
-    `SELECT calls.* FROM call_people own JOIN calls ON calls.id = own.call_id
+    `SELECT calls.*, iif(is_declined, 'rejected', status) AS status,
+       iif(absence.call_id IS NULL, answered_at, NULL) AS answered_at
+     FROM call_people own JOIN calls ON calls.id = own.call_id
+     LEFT JOIN call_absences absence
+       ON absence.call_id = own.call_id AND absence.user_id = own.user_id
      WHERE own.user_id = @user AND (own.created_at, own.call_id) < (@time, @id)
        AND own.created_at BETWEEN @from AND @to
        AND (@type IS NULL OR type = @type)
-       AND (@status IS NULL OR status = @status OR (
-         @status = 'missed' AND status = 'ended' AND answered_at IS NULL AND caller_id <> @user
+       AND (@status IS NULL OR iif(is_declined, 'rejected', status) = @status OR (
+         @status = 'missed' AND status = 'ended' AND caller_id <> @user
+           AND iif(absence.call_id IS NULL, answered_at IS NULL, NOT is_declined)
        ))
      ORDER BY own.created_at DESC, own.call_id DESC LIMIT @limit`,
   );
@@ -109,12 +139,26 @@ export function createCalls({ database }: DataFile) {
     },
 
     /** Shows the call in this person's history, too. */
-    addPerson: (callId: string, userId: string) => addPerson.run(userId, callId),
-    people: (callId: string) => people.all(callId),
+    addPerson(callId: string, userId: string): void {
+      addPerson.run(userId, callId);
+      comeAfterAll.run(userId, callId);
+    },
+    /** Also to who misses or declines it. */
+    invite(callId: string, userId: string): void {
+      addPerson.run(userId, callId);
+      missPerson.run(userId, callId);
+    },
+    decline: (callId: string, userId: string) => decline.run(userId, callId),
+    /** Invited, and neither in the call nor done with it. */
+    isExpected: (callId: string, userId: string) => isExpected.get(userId, callId) === 1,
+    people: (callId: string) => people.all({ call: callId }),
     answer: (id: string) => answer.run(Date.now(), id),
     end: (id: string, status: 'rejected' | 'ended') => end.run(status, Date.now(), id),
     /** Takes the person's own history away; others keep theirs. */
-    forget: (userId: string) => forget.run(userId),
+    forget(userId: string): void {
+      forget.run(userId);
+      forgetAbsences.run(userId);
+    },
 
     /** Newest first. */
     history({ before, from, to, ...query }: CallHistoryQuery): CallRow[] {

@@ -8,6 +8,8 @@ interface Needs {
   groups: Groups;
   messages: Messages;
   conversations: Conversations;
+  /** Calls of groups that this person can still answer. */
+  groupCallsRingingFor(userId: string): object[];
   /** Hears what is said in the chats of meetings. */
   serveMeetingChat(socket: ServiceSocket): void;
 }
@@ -19,6 +21,7 @@ export function isAboutMeeting(payload: Record<string, unknown>): boolean {
 
 export function serveMessagingSocket({ messaging, events }: Sockets, needs: Needs): void {
   const { users, contacts, groups, messages, conversations, serveMeetingChat } = needs;
+  const { groupCallsRingingFor } = needs;
 
   messaging.on('connection', (socket: ServiceSocket) => {
     const { userId, sessionId, isGuest } = socket.data;
@@ -85,5 +88,6 @@ export function serveMessagingSocket({ messaging, events }: Sockets, needs: Need
       reader_id: null,
       last_reads: conversations.lastReads(userId),
     });
+    for (const call of groupCallsRingingFor(userId)) socket.emit('group_call_started', call);
   });
 }

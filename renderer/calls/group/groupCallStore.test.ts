@@ -118,6 +118,8 @@ it('invites once to each call, and no longer when it is answered elsewhere or ov
   hear('group_call_participant_joined', { ...STARTED, user_id: 'ana' });
   expect(call().incomingGroupCall).toBeNull();
   hear('group_call_participant_joined', { ...STARTED, user_id: 'eva' });
+  // The service tells of it again after a break of the line.
+  hear('group_call_started', STARTED);
   expect(call().incomingGroupCall).toBeNull();
 
   hear('group_call_participant_joined', { ...STARTED, call_session_id: 's2', user_id: 'eva' });

@@ -26,6 +26,7 @@ export function createGroupListeners(
 ): Pick<GroupCallActions, 'setupSocketListeners'> {
   /** Calls that have rung here, or that the person is in: whoever comes later doesn't ring again. */
   const known = new Set<string>();
+  const isKnown = (callSessionId: string) => callSessionId !== '' && known.has(callSessionId);
 
   const invite = (
     invitation: Omit<GroupInvitation, 'groupName'>,
@@ -82,7 +83,8 @@ export function createGroupListeners(
         const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
         const { started_by_user_id: callerUserId = '', started_by_username } = event;
         const isHere = get().groupId === groupId && get().callState !== 'idle';
-        if (isMe(callerUserId) || isHere) {
+        // Told again after a break of the line, it may have been declined here.
+        if (isMe(callerUserId) || isHere || isKnown(callSessionId)) {
           known.add(callSessionId);
           return;
         }
@@ -97,14 +99,13 @@ export function createGroupListeners(
         const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
         const id = String(event.odoo_id || event.user_id || '');
         const isInvited = invitations().some((invitation) => invitation.groupId === groupId);
-        const isKnown = callSessionId !== '' && known.has(callSessionId);
         if (isMe(id)) {
           known.add(callSessionId);
           // The person has answered on another device.
           get().forgetInvitation(groupId);
           return;
         }
-        if (addParticipant(event, id) || isInvited || isKnown) return;
+        if (addParticipant(event, id) || isInvited || isKnown(callSessionId)) return;
         const callerUsername = shownName(event.odoo_username || event.username);
         invite(
           { groupId, callSessionId, callerUserId: id, callerUsername },
