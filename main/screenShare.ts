@@ -50,6 +50,7 @@ export function registerScreenShare(shell: DesktopShell): { answerCaptureRequest
   });
   shell.ipc.handle('screen-share:cancel', () => {
     choice = null;
+    shell.capture.withdraw();
     return { success: true };
   });
   shell.ipc.handle('screen-share:access', () =>

@@ -304,6 +304,8 @@ export interface CaptureControl {
   sources(options: { width: number; height: number; icons: boolean }): Promise<CaptureSource[]>;
   /** The page asks to capture. One source is granted, or the page sees "NotAllowedError". */
   setRequestHandler(handler: (frameAddress: string | null) => Promise<CaptureSource | null>): void;
+  /** Nobody waits any more for what the person is choosing in the desktop's own dialog: it closes. */
+  withdraw(): void;
 }
 
 export interface PowerControl {

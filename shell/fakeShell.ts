@@ -322,6 +322,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
       setRequestHandler(handler) {
         captureHandler = handler;
       },
+      withdraw: () => note('capture.withdraw'),
     },
 
     power: {

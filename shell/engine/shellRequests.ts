@@ -34,7 +34,10 @@ export function createShellRequests(
     'move-window': (window) => window.startMove(),
     paste: (window) => window.paste(),
     permission: (window, name) => needs.rules.request(String(name), window.address() || null),
-    capture: (window) => needs.capture.request(window.address() || null),
+    capture(window) {
+      const stopListening = window.on('closed', needs.capture.withdraw);
+      return needs.capture.request(window.address() || null).finally(stopListening);
+    },
     'show-notice': notices.show,
     'close-notice': (_window, id) => notices.close(id),
   };

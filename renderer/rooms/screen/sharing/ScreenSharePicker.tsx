@@ -58,14 +58,14 @@ function Sources({ title, sources, onPick }: SourcesProps) {
             key={id}
             type="button"
             className="screen-share-source"
-            title={name}
+            title={name || title}
             onClick={() => onPick(id)}
           >
             <img src={thumbnail} alt="" draggable={false} />
             <span>
               {appIcon ? <img src={appIcon} alt="" /> : <SymbolOf kind={kind} />}
               <span className="screen-share-name" dir="auto">
-                {name}
+                {name || title}
               </span>
             </span>
           </button>
