@@ -138,13 +138,13 @@ it('takes the place of a window that still shows the last call, though that is o
   expect([open.mock.calls.length, service.count('POST /calls/end')]).toEqual([2, 0]);
 });
 
-const inviteToGroup = () =>
+const inviteToGroup = (id = 'g') =>
   act(async () =>
     groupCallStore.getState().setIncomingGroupCall({
-      groupId: 'g',
-      groupName: 'G',
-      callSessionId: 'g1',
-      callerUserId: 'eva',
+      groupId: id,
+      groupName: id.toUpperCase(),
+      callSessionId: `${id}1`,
+      callerUserId: `eva-of-${id}`,
       callerUsername: 'eva',
     }),
   );
@@ -157,6 +157,20 @@ it('ends a call with a telephone when the person joins a group instead', async (
   await screen.press(texts.groups.incomingCall.join);
   expect(hangUp).toHaveBeenCalledOnce();
   end();
+});
+
+it('answers one of two groups with a double click; the other waits silently', async () => {
+  service.replies['GET /calls/group/h1/status'] = {};
+  await inviteToGroup('g');
+  await inviteToGroup('h');
+  const { join, decline } = texts.groups.incomingCall;
+  await screen.press(join);
+  await screen.pressAgain(join);
+  expect(open.mock.calls).toMatchObject([[{ groupId: 'h' }]]);
+  expect([screen.findAll(join).length, ringtoneService.isRinging()]).toEqual([1, false]);
+  await act(async () => windowClosed());
+  expect(ringtoneService.isRinging()).toBe(true);
+  await screen.press(decline);
 });
 
 it('lets somebody into the call of a group without their camera', async () => {
