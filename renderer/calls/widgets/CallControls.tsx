@@ -61,7 +61,6 @@ export function CallControls(props: CallControlsProps) {
         <RoundButton
           label={t(speakerEnabled ? 'call.silenceIncoming' : 'call.restoreIncoming')}
           tint={speakerEnabled ? 'success' : undefined}
-          aria-pressed={!speakerEnabled}
           onClick={onToggleSpeaker}
         >
           {speakerEnabled ? <Volume2 size={24} /> : <VolumeX size={24} />}

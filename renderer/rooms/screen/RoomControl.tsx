@@ -3,8 +3,10 @@ import { classNames, IconButton, type IconButtonProps } from '../../core/ui';
 import './RoomControl.css';
 
 interface RoomControlProps extends Omit<IconButtonProps, 'size' | 'variant'> {
-  /** Of a switch. */
+  /** Of a switch whose name stays the same. */
   isPressed?: boolean;
+  /** Of a switch that is on, and whose name says what the next press does. */
+  isLit?: boolean;
   /** Of a microphone or a camera: while it is off, the person isn't heard or seen. */
   isOff?: boolean;
   /** Ends the call, or leaves the meeting. */
@@ -12,16 +14,17 @@ interface RoomControlProps extends Omit<IconButtonProps, 'size' | 'variant'> {
 }
 
 /** One button below the pictures of a room. */
-export function RoomControl({ isPressed, isOff, isEnd, className, ...rest }: RoomControlProps) {
+export function RoomControl(props: RoomControlProps) {
+  const { isPressed, isLit = isPressed, isOff, isEnd, className, ...rest } = props;
   return (
     <IconButton
       size="icon-lg"
       variant={isEnd ? 'danger' : 'ghost'}
-      aria-pressed={isPressed ?? (isOff === undefined ? undefined : !isOff)}
+      aria-pressed={isPressed}
       className={classNames(
         'room-control',
         isEnd && 'room-control-end',
-        isOff !== undefined && 'room-control-device',
+        isOff === undefined && isLit && 'room-control-lit',
         isOff && 'room-control-off',
         className,
       )}

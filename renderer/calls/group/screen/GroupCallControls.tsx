@@ -47,7 +47,6 @@ export function GroupCallControls(props: GroupCallControlsProps) {
       <RoomControlGroup>
         <RoomControl
           label={t(micEnabled ? 'call.mute' : 'call.unmute')}
-          isPressed={!micEnabled}
           isOff={!micEnabled}
           onClick={props.onToggleMicrophone}
         >
@@ -106,7 +105,7 @@ function TranslationControls(props: NonNullable<GroupCallControlsProps['translat
       </RoomControl>
       <RoomControl
         label={t(hasSubtitles ? 'call.subtitles.hide' : 'call.subtitles.show')}
-        isPressed={hasSubtitles}
+        isLit={hasSubtitles}
         onClick={() => setHasSubtitles(!hasSubtitles)}
       >
         <Captions size={20} />

@@ -26,7 +26,12 @@ export function RoomControlBar({ state }: { state: RoomState }) {
   const sharesOrWill = screenShare.sharing || screenShare.starting;
 
   const device = (kind: MediaKind, label: string, on: ReactNode, off: ReactNode) => (
-    <RoomControl label={label} isOff={!state.isOn[kind]} onClick={() => state.switchMedia(kind)}>
+    <RoomControl
+      label={label}
+      isPressed={state.isOn[kind]}
+      isOff={!state.isOn[kind]}
+      onClick={() => state.switchMedia(kind)}
+    >
       {state.isOn[kind] ? on : off}
     </RoomControl>
   );
@@ -60,7 +65,7 @@ export function RoomControlBar({ state }: { state: RoomState }) {
         {screenShare.available && (
           <RoomControl
             label={t(sharesOrWill ? 'call.screenShare.stop' : 'call.screenShare.start')}
-            isPressed={sharesOrWill}
+            isLit={sharesOrWill}
             onClick={screenShare.toggle}
           >
             {screenShare.starting ? <Spinner size={20} label="" /> : <MonitorUp size={20} />}
@@ -69,7 +74,7 @@ export function RoomControlBar({ state }: { state: RoomState }) {
         {state.hasCaptions && (
           <RoomControl
             label={t(tileCaptionsOn ? 'call.subtitles.hide' : 'call.subtitles.show')}
-            isPressed={tileCaptionsOn}
+            isLit={tileCaptionsOn}
             onClick={state.toggleTileCaptions}
           >
             <Captions size={20} />
