@@ -119,3 +119,36 @@ it('plans a meeting with others, moves it, and calls it off', async () => {
   await page.getByText(TITLE).last().waitFor();
   expect((await readMeeting()).status).toMatch(/cancel/);
 });
+
+it('makes a meeting once, and leads into it, when the answers of the service get lost', async () => {
+  await page.evaluate(() => {
+    const ask = window.fetch;
+    window.fetch = async (address, options) => {
+      const answer = await ask(address, options);
+      const isLost =
+        options?.method === 'POST' && /scheduled-meetings(.instant)?$/.test(`${address}`);
+      if (isLost) throw new TypeError('Failed to fetch');
+      return answer;
+    };
+  });
+  const count = async (wanted: string) => {
+    const listed = await service.request('GET', MEETINGS, { token: ana.token });
+    return listed.body.data.meetings.filter(({ title }: { title: string }) => title === wanted)
+      .length;
+  };
+  await page.getByRole('link', { name: tabs.meetings, exact: true }).first().click();
+  await button(actions.new).click();
+  await page.getByLabel(composer.title, { exact: true }).fill('Reparto');
+  await page.getByRole('checkbox', { name: 'ben' }).check();
+  await button(composer.create).click();
+  await button(share.copyAll).waitFor();
+  expect([
+    await page.getByText(meetings.errors.createFailed).count(),
+    await count('Reparto'),
+  ]).toEqual([0, 1]);
+  await button(common.back).click();
+  await button(actions.meetNow).click();
+  const room = await tavio.page('meetingWindow');
+  await room.getByText(actions.meetNowTitle).first().waitFor();
+  expect(await count(actions.meetNowTitle)).toBe(1);
+});
