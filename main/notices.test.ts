@@ -65,6 +65,16 @@ describe('a notice', () => {
     expect(main.isVisible()).toBe(true);
   });
 
+  it('brings the window forward that told of it, or the main one once that is gone', async () => {
+    const meeting = shell.windows.create({ width: 800, height: 600, show: false });
+    await shell.ask(meeting, 'show-notification', { title: 'Eva', body: 'Espera' });
+    newestNotice().fire('click');
+    expect([meeting.isVisible(), main.isVisible()]).toEqual([true, false]);
+    await meeting.close();
+    newestNotice().fire('click');
+    expect(main.isVisible()).toBe(true);
+  });
+
   it('is withdrawn at sign-out, also one that a page has made itself', async () => {
     await shell.ask(main, 'show-notification', { title: 'Ana', body: 'Hola' });
     shell.notices.create({ title: 'Cena', body: '', silent: false }).show();

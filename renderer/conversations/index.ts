@@ -28,13 +28,13 @@ export {
   translationService,
 } from './languages';
 export {
-  addOrganizerMeetingConversation,
   clearMeetingConversation,
   isMeetingConversationsKey,
   type MeetingConversationEntry,
   markMeetingConversationRead,
   readMeetingConversations,
   setMeetingConversationStatus,
+  takeMeetingConversations,
 } from './meetingChats';
 export {
   createQueue,

@@ -206,9 +206,11 @@ export class MeetingsDatabase {
   }
 
   private async storeParticipants(
-    meetings: Pick<MeetingRecord, 'id' | 'participants'>[],
+    listed: Pick<MeetingRecord, 'id' | 'participants'>[],
     db: AccountDatabase,
   ): Promise<void> {
+    // Each has at least its organizer: the others came from a list, which leaves their people out.
+    const meetings = listed.filter(({ participants }) => participants.length > 0);
     if (meetings.length === 0) return;
     await this.run(
       `DELETE FROM meeting_participants WHERE meeting_id ${IN_LIST}`,

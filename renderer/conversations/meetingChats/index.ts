@@ -1,5 +1,4 @@
 export {
-  addOrganizerMeetingConversation,
   applyLatestMeetingMessages,
   applyMeetingChatMessage,
   clearMeetingConversation,
@@ -14,4 +13,5 @@ export {
   removeMeetingConversations,
   replaceMeetingConversations,
   setMeetingConversationStatus,
+  takeMeetingConversations,
 } from './meetingConversationList';

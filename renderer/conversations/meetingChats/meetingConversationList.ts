@@ -101,16 +101,21 @@ export function removeMeetingConversations(userId: UserId, meetingIds: string[])
   if (kept.length < entries.length) replaceMeetingConversations(userId, kept);
 }
 
-/** For a meeting that the person has just created. */
-export function addOrganizerMeetingConversation(
-  userId: UserId,
-  meeting: Pick<MeetingRecord, 'id' | 'title' | 'status' | 'startsAt' | 'endsAt'>,
-  time = Date.now(),
-): void {
-  const { id, title, status, startsAt, endsAt } = meeting;
-  if (!id) return;
-  const told = { title: title || '', status, startsAt, endsAt, updatedAt: time, createdAt: time };
-  mergeMeetingConversations(userId, [{ ...emptyEntry(id), ...told, myRole: 'organizer' }]);
+/** For meetings that were just made or read: those that weren't in the list come into it. */
+export function takeMeetingConversations(userId: UserId, meetings: MeetingRecord[]): void {
+  const entries = new Map(readMeetingConversations(userId).map((entry) => [entry.id, entry]));
+  const time = Date.now();
+  const taken = meetings.map(({ id, title, status, startsAt, endsAt, organizerUserId }) => {
+    const myRole: MeetingRole = organizerUserId === userId ? 'organizer' : 'attendee';
+    const entry = entries.get(id) ?? {
+      ...emptyEntry(id),
+      myRole,
+      updatedAt: time,
+      createdAt: time,
+    };
+    return { ...entry, title, status, startsAt, endsAt };
+  });
+  mergeMeetingConversations(userId, taken);
 }
 
 function emptyEntry(id: string): MeetingConversationEntry {

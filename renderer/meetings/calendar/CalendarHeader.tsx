@@ -26,15 +26,16 @@ interface CalendarHeaderProps {
 /** Which days are shown and how, and the ways to a meeting. */
 export function CalendarHeader(props: CalendarHeaderProps) {
   const { days, isStarting, onToday, onJoinByCode, onMeetNow, onNew } = props;
-  const { t } = useTranslation();
+  const { t, i18n } = useTranslation();
   const selectedDate = MeetingsStore((state) => state.selectedDate);
   const view = MeetingsStore((state) => state.view);
   const isMock = MeetingsStore((state) => state.isMock);
   const { setSelectedDate, setView } = MeetingsStore.getState();
   const step = (direction: 1 | -1) =>
     setSelectedDate(dayAfter(selectedDate, direction * STEP_DAYS[view]));
+  const header = useRoomForTitle([i18n.language, view, selectedDate].join());
   return (
-    <header ref={useRoomForTitle()} className="calendar-header">
+    <header ref={header} className="calendar-header">
       <IconButton data-steps label={t('meetings.calendar.previous')} onClick={() => step(-1)}>
         <ChevronLeft size={18} />
       </IconButton>

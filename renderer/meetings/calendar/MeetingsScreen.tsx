@@ -42,6 +42,8 @@ export function MeetingsScreen() {
   const touching = useMemo(() => meetingsTouching(meetings, first, last), [meetings, first, last]);
   const counts = useMemo(() => days.map((day) => countOfDay(touching, day)), [days, touching]);
   const isLoaded = useLoadedDays(view, first, last);
+  const [newestId] = useState(MeetingsStore.getState().newestId);
+  useEffect(() => MeetingsStore.setState({ newestId: null }), []);
 
   const open = useCallback((meeting: MeetingRecord) => navigate(pathOf(meeting)), [navigate]);
   const join = useCallback(
@@ -92,6 +94,7 @@ export function MeetingsScreen() {
           meetings={touching}
           isLoaded={isLoaded}
           nowRequests={nowRequests}
+          newestId={newestId}
           currentUserId={myId}
           onOpen={open}
           onJoin={join}

@@ -194,8 +194,11 @@ it('begins a meeting in a window of its own, and no second one beside it', async
   expect(meetingWindow.open).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ meetingId: 'm1', micEnabled: false }),
   );
-  expect(screen.text()).toContain(words.actions.meetNow);
+  // Its code and its link are there.
+  expect(screen.text()).toContain('/meetings/m1');
 
+  await screen.unmount();
+  await open();
   meetingWindow.isOpen.mockResolvedValue(true);
   await screen.press(words.actions.meetNow);
   expect(meetingWindow.focus).toHaveBeenCalledOnce();

@@ -19,7 +19,17 @@ export function meetingsTouching(meetings: MeetingRecord[], first: number, last:
   return meetings.filter(({ startsAt, endsAt }) => endsAt > first && startsAt <= end);
 }
 
-/** A meeting counts on every day that it touches. */
+/** A meeting counts on every day that it touches, unless it is a long one. */
 export function countOfDay(meetings: MeetingRecord[], day: number): number {
-  return meetingsTouching(meetings, day, day).filter(({ status }) => status !== 'cancelled').length;
+  return meetingsTouching(meetings, day, day).filter(
+    (meeting) => meeting.status !== 'cancelled' && !isLong(meeting),
+  ).length;
+}
+
+/**
+ * Longer than any day, also one on which the clocks go back. Anybody can invite to one of a hundred
+ * years, which would fill every day.
+ */
+export function isLong({ startsAt, endsAt }: MeetingRecord): boolean {
+  return endsAt - startsAt > 25 * 3_600_000;
 }

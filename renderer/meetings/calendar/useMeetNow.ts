@@ -49,7 +49,10 @@ export function useMeetNow(onFailure: (text: string) => void) {
     const micEnabled = !MicrophoneArbiter.isSilenced('meeting');
     const room: MeetingRoomEntry = { session, ...languages, micEnabled };
     const isOpened = await openMeetingWindow({ meetingId, ...room });
-    if (!isOpened && isShown()) navigate(`${path}/room`, { state: room });
+    if (!isShown()) return;
+    // Its page has the code and the link for the others.
+    if (isOpened) navigate(path);
+    else navigate(`${path}/room`, { state: room });
   }
 
   return { meetNow, isStarting };

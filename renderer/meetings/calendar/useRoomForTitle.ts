@@ -2,11 +2,14 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 const TIGHT = 'calendar-header-tight';
 
-/** Makes a header tight as soon as its title would be cut, which depends on the language. */
-export function useRoomForTitle(): RefObject<HTMLElement | null> {
+/**
+ * Makes a header tight as soon as its title would be cut, which depends on the language. To measure it
+ * costs much in a full calendar, so `texts` says when they have changed.
+ */
+export function useRoomForTitle(texts: string): RefObject<HTMLElement | null> {
   const header = useRef<HTMLElement>(null);
-  // Without dependencies: every new text can take more room.
-  useLayoutEffect(() => widenTitle(header.current));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new text can take more room
+  useLayoutEffect(() => widenTitle(header.current), [texts]);
   useLayoutEffect(() => {
     if (!header.current) return;
     const observer = new ResizeObserver(() => widenTitle(header.current));

@@ -30,7 +30,7 @@ export function MeetingComposer() {
   const isShown = useIsShown();
   if (!meetingId) return <Composer isScreenShown={isShown} />;
   return (
-    <WithMeeting id={meetingId}>
+    <WithMeeting id={meetingId} needsPeople>
       {(meeting) => <Composer key={meeting.id} meeting={meeting} isScreenShown={isShown} />}
     </WithMeeting>
   );
@@ -50,6 +50,7 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
   const [opened] = useState(() => (meeting ? formOfMeeting(meeting) : newMeetingForm(proposed)));
   const [form, setForm] = useState<MeetingForm>(opened);
   const [isTitleMissing, setIsTitleMissing] = useState(false);
+  const title = useRef<HTMLInputElement>(null);
   const change = useCallback(
     (changes: Partial<MeetingForm>) => setForm((before) => ({ ...before, ...changes })),
     [],
@@ -70,8 +71,10 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (form.title.trim()) void save(form);
-    else setIsTitleMissing(true);
+    if (form.title.trim()) return void save(form);
+    setIsTitleMissing(true);
+    // It may be out of sight.
+    title.current?.focus();
   };
   return (
     <form className="meeting-composer" noValidate onSubmit={submit}>
@@ -87,6 +90,7 @@ function Composer({ meeting, isScreenShown }: ComposerProps) {
               placeholder={t('meetings.composer.titlePlaceholder')}
               error={isTitleMissing ? t('meetings.composer.titleRequired') : null}
               autoFocus
+              ref={title}
               value={form.title}
               onChange={(event) => {
                 setIsTitleMissing(false);

@@ -26,7 +26,7 @@ import './MeetingPrejoinScreen.css';
 export function MeetingPrejoinScreen() {
   const { meetingId = '' } = useParams();
   return (
-    <WithMeeting id={meetingId}>
+    <WithMeeting id={meetingId} rereads>
       {(meeting) => <Preparation key={meeting.id} meeting={meeting} />}
     </WithMeeting>
   );

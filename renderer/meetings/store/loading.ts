@@ -8,7 +8,10 @@ import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingLis
 import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
 import { defaultMeetingRange } from './scheduleWindow';
 
-type Loading = Pick<MeetingsState, 'loadMeetings' | 'fetchMeeting' | 'getMeetingById'>;
+type Loading = Pick<
+  MeetingsState,
+  'loadMeetings' | 'fetchMeeting' | 'fetchAllMeetings' | 'getMeetingById'
+>;
 
 /** Only the newest load may show what it brings. */
 let currentLoad: { key: string; end: Promise<void> } | undefined;
@@ -43,20 +46,37 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
       const hasChanged = watchChanges();
       try {
         const { data, error } = await MeetingsService.getInstance().getMeeting(id);
-        if (!isSameAccount()) return null;
+        if (!isSameAccount()) return undefined;
         if (data && hasChanged(id)) return get().fetchMeeting(id);
         const { meetings } = get();
         if (error === MeetingErrorCodes.NOT_FOUND) set({ meetings: withoutMeeting(meetings, id) });
-        if (!data) return null;
-        const meeting = withChoices(mergeMeeting(get().getMeetingById(id), data));
+        if (!data) return error === MeetingErrorCodes.NOT_FOUND ? null : undefined;
+        const meeting = asShown(data);
         set({ meetings: insertMeetingByStart(meetings, meeting) });
         return meeting;
       } catch (error) {
         logger.general.error('[MeetingsStore] Error trayendo reunión:', error);
-        return null;
+        return undefined;
       }
     },
+
+    async fetchAllMeetings() {
+      const isSameAccount = watchAccount();
+      const hasChanged = watchChanges();
+      const { data = [], error } = await MeetingsService.getInstance().listMeetings();
+      if (!isSameAccount() || error) return [];
+      const read = data.filter(({ id }) => !hasChanged(id)).map(asShown);
+      const ids = new Set(read.map(({ id }) => id));
+      const others = get().meetings.filter(({ id }) => !ids.has(id));
+      set({ meetings: [...others, ...read].toSorted(byStart) });
+      return read;
+    },
   };
+
+  /** With what is known of it, and what the person has chosen since. */
+  function asShown(meeting: MeetingRecord): MeetingRecord {
+    return withChoices(mergeMeeting(get().getMeetingById(meeting.id), meeting));
+  }
 
   async function read(range: MeetingRange, isNewest: () => boolean): Promise<void> {
     const isSameAccount = watchAccount();
@@ -70,7 +90,7 @@ export function createLoading(set: SetMeetings, get: GetMeetings): Loading {
         logger.general.log('[MeetingsStore] Respuesta de un rango que ya no se mira, descartada');
       } else if (data) {
         if (error) logger.general.log('[MeetingsStore] Lista del caché:', error);
-        const listed = data.map(withChoices).toSorted(byStart);
+        const listed = data.map(asShown).toSorted(byStart);
         // What was created or changed meanwhile, the service may have listed as it was, or not at all.
         const newer = get().meetings.filter((meeting) => !before.has(meeting));
         const meetings = newer.reduce(insertMeetingByStart, listed);

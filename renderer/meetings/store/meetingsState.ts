@@ -21,6 +21,8 @@ export interface MeetingsState {
   /** The calendar's, in milliseconds. */
   selectedDate: number;
   view: CalendarView;
+  /** The id of a meeting just made here: the calendar begins at its hour when it is opened next. */
+  newestId: string | null;
   /** The meetings are kept by this window alone. */
   isMock: boolean;
 
@@ -39,8 +41,10 @@ export interface MeetingsState {
   cancelMeeting(id: string): Promise<boolean>;
   regeneratePasscode(id: string): Promise<boolean>;
   getMeetingById(id: string): MeetingRecord | undefined;
-  /** Asks the service. */
-  fetchMeeting(id: string): Promise<MeetingRecord | null>;
+  /** Asks the service; null when it has none of that id, nothing when it couldn't be asked. */
+  fetchMeeting(id: string): Promise<MeetingRecord | null | undefined>;
+  /** All that the person has, whenever they are; none when the service couldn't be asked. */
+  fetchAllMeetings(): Promise<MeetingRecord[]>;
 
   setSelectedDate(date: number): void;
   setView(view: CalendarView): void;

@@ -132,7 +132,8 @@ it('keeps what is created and moved while the list is still on its way', async (
 });
 
 it('lists a new meeting and its chat, unless its person has left', async () => {
-  service.createMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1') });
+  const data = meeting('m1', { organizerUserId: 'ana' });
+  service.createMeeting.mockResolvedValueOnce({ success: true, data });
   expect(await state().createMeeting({} as MeetingDraft)).toMatchObject({ id: 'm1' });
   expect(readMeetingConversations('ana')).toMatchObject([{ id: 'm1', myRole: 'organizer' }]);
 
@@ -356,6 +357,36 @@ it.each([
   stop();
 });
 
+it('lists the chats of meetings that the service tells of, as they are by then', async () => {
+  const { tell, stop } = listenToNotices();
+  const told = async (fields: Partial<MeetingRecord>) => {
+    service.getMeeting.mockResolvedValueOnce({ success: true, data: meeting('m1', fields) });
+    tell('meeting_updated', { meeting_id: 'm1' });
+    await vi.waitFor(() => expect(readMeetingConversations('ana')).toMatchObject([fields]));
+  };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }).setTimerTickMode('nextTimerAsync');
+  await told({ status: 'ended' });
+  await told({ status: 'scheduled', startsAt: SOON + 1 });
+  expect(readMeetingConversations('ana')).toMatchObject([{ myRole: 'attendee' }]);
+  stop();
+});
+
+it('reads many meetings at once', async () => {
+  vi.useFakeTimers();
+  const { tell, stop } = listenToNotices();
+  const invitations = Array.from({ length: 200 }, (_, index) => meeting(`i${index}`));
+  service.listMeetings.mockResolvedValueOnce({ success: true, data: invitations });
+  const changes = vi.fn();
+  const stopWatching = MeetingsStore.subscribe(changes);
+  for (const { id } of invitations) tell('meeting_invited', { meeting_id: id });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(readMeetingConversations('ana')).toHaveLength(200);
+  expect([service.getMeeting.mock.calls.length, changes.mock.calls.length]).toEqual([0, 1]);
+  expect(ids()).toHaveLength(200);
+  stopWatching();
+  stop();
+});
+
 it('follows what the service tells, reading a meeting once for many notices', async () => {
   vi.useFakeTimers();
   MeetingsStore.setState({ meetings: [meeting('m1')] });
@@ -367,7 +398,7 @@ it('follows what the service tells, reading a meeting once for many notices', as
   await vi.advanceTimersByTimeAsync(300);
   tell('meeting_invited', { meeting_id: 'm1' });
   tell('meeting_updated', {});
-  await vi.advanceTimersByTimeAsync(499);
+  await vi.advanceTimersByTimeAsync(199);
   expect(service.getMeeting).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);
   expect(service.getMeeting).toHaveBeenCalledExactlyOnceWith('m1');

@@ -18,6 +18,7 @@ const EMPTY = {
   isLoading: false,
   isSaving: false,
   error: null,
+  newestId: null,
 };
 
 /** The meetings that the window's screens show. */

@@ -1,13 +1,13 @@
 import i18next from 'i18next';
-import { addOrganizerMeetingConversation, useMessagesStore } from '../../conversations';
 import { logger } from '../../core/log';
-import { MeetingErrorCodes, type MeetingsResult } from '../../core/meetings';
+import { MeetingErrorCodes, type MeetingRecord, type MeetingsResult } from '../../core/meetings';
 import { beginOnce } from '../../core/net';
 import { showNotice } from '../../core/notices';
-import { currentAccountId } from '../../core/session';
 import { MeetingsService, watchAccount } from '../../store';
+import { startOfDay } from '../dates';
 import { endChoice, withChoices } from './choices';
 import { noteChange } from './lastChanges';
+import { listChats } from './listChats';
 import { watchForInstantMeeting, watchForMeeting } from './madeMeetings';
 import { insertMeetingByStart, mergeMeeting, withoutMeeting } from './meetingList';
 import type { GetMeetings, MeetingsState, SetMeetings } from './meetingsState';
@@ -32,12 +32,7 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
       });
       if (!result?.data) return null;
       const { data: meeting, correosSinEnviar } = result;
-      set({ meetings: insertMeetingByStart(get().meetings, meeting) });
-      const accountId = currentAccountId();
-      if (accountId) {
-        addOrganizerMeetingConversation(accountId, meeting);
-        void useMessagesStore.getState().loadConversations([]);
-      }
+      takeNew(meeting);
       if (correosSinEnviar) showNotice(i18next.t('meetings.errors.emailsNotSent'), 'warning');
       return meeting;
     },
@@ -52,7 +47,8 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
         complaint: '[MeetingsStore] Error creando reunión instantánea:',
       });
       if (!result?.data) return null;
-      set({ meetings: insertMeetingByStart(get().meetings, result.data.meeting) });
+      const { meeting } = result.data;
+      takeNew(meeting);
       return result.data;
     },
 
@@ -73,11 +69,21 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
       const { data } = result;
       const meeting = withChoices(mergeMeeting(before, data));
       set({ meetings: insertMeetingByStart(get().meetings, meeting) });
+      listChats([meeting]);
       // The change itself stands.
       if (result.invitacionRechazada) set({ error: MeetingErrorCodes.INVITE_NOT_ALLOWED });
       return data;
     },
   };
+
+  function takeNew(meeting: MeetingRecord): void {
+    set({
+      meetings: insertMeetingByStart(get().meetings, meeting),
+      selectedDate: startOfDay(meeting.startsAt),
+      newestId: meeting.id,
+    });
+    listChats([meeting]);
+  }
 
   /** Nothing when it failed badly, or when its person has left meanwhile. */
   async function save<Result extends MeetingsResult<unknown>>(

@@ -3,24 +3,38 @@ import { logger } from '../../core/log';
 import { type MeetingStatus, parseMeetingRef } from '../../core/meetings';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { watchAccount } from '../../store';
 import { noteChange } from './lastChanges';
+import { listChats } from './listChats';
 import { insertMeetingByStart } from './meetingList';
 import type { GetMeetings, SetMeetings } from './meetingsState';
 
-/** One change often brings several notices. */
+/** One change often brings several notices, and one person may invite to many meetings. */
 const MEETING_REFETCH_DELAY_MS = 500;
+/** More than these are read at once. */
+const MANY_MEETINGS = 5;
 
 /** Keeps the meetings, and the list of their chats, as the service tells. */
 export function listenToMeetings(set: SetMeetings, get: GetMeetings): () => void {
-  const reads = new Map<string, ReturnType<typeof setTimeout>>();
+  const changed = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   function readSoon(id: string): void {
-    clearTimeout(reads.get(id));
-    const read = () => {
-      reads.delete(id);
-      void get().fetchMeeting(id);
-    };
-    reads.set(id, setTimeout(read, MEETING_REFETCH_DELAY_MS));
+    changed.add(id);
+    timer ??= setTimeout(read, MEETING_REFETCH_DELAY_MS);
+  }
+
+  async function read(): Promise<void> {
+    timer = undefined;
+    const ids = [...changed];
+    changed.clear();
+    const isSameAccount = watchAccount();
+    const { fetchMeeting, fetchAllMeetings } = get();
+    const found =
+      ids.length > MANY_MEETINGS
+        ? (await fetchAllMeetings()).filter(({ id }) => ids.includes(id))
+        : (await Promise.all(ids.map(fetchMeeting))).filter((meeting) => meeting != null);
+    if (found.length > 0 && isSameAccount()) listChats(found);
   }
 
   function setStatus(id: string, status: MeetingStatus): void {
@@ -57,8 +71,7 @@ export function listenToMeetings(set: SetMeetings, get: GetMeetings): () => void
   logger.general.log('[Meetings] Escuchando avisos de reuniones');
 
   return () => {
-    for (const timer of reads.values()) clearTimeout(timer);
-    reads.clear();
+    clearTimeout(timer);
     removeListeners();
   };
 }

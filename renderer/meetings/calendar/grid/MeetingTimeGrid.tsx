@@ -34,6 +34,8 @@ interface MeetingTimeGridProps {
   isLoaded: boolean;
   /** Grows each time that the person asks for the present time. */
   nowRequests: number;
+  /** Of a meeting just made, which must be in sight. */
+  newestId: string | null;
   currentUserId: string | undefined;
   onOpen(meeting: MeetingRecord): void;
   onJoin(meeting: MeetingRecord): void;
@@ -43,12 +45,12 @@ interface MeetingTimeGridProps {
 
 /** The meetings at their hours. Their organizer moves and stretches them, and draws new ones. */
 export function MeetingTimeGrid(props: MeetingTimeGridProps) {
-  const { days, now, meetings, isLoaded, nowRequests, currentUserId } = props;
+  const { days, now, meetings, isLoaded, nowRequests, newestId, currentUserId } = props;
   const { onOpen, onJoin, onReschedule, onCreateAt } = props;
   const { t, i18n } = useTranslation();
   const locale = i18n.language;
   const columns = useRef<HTMLDivElement>(null);
-  const { timed, allDay } = useMemo(() => splitAllDay(meetings), [meetings]);
+  const { timed, allDay, long } = useMemo(() => splitAllDay(meetings), [meetings]);
 
   const isEditable = useCallback(
     ({ status, organizerUserId }: MeetingRecord) =>
@@ -114,14 +116,15 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
   );
   const blocks = useMemo(() => days.map((day) => layoutDayBlocks(shown, day)), [days, shown]);
   const starts = blocks.flat().map(({ startMinute }) => startMinute);
+  const newest = blocks.flat().find(({ meeting }) => meeting.id === newestId);
   const isEmpty = starts.length === 0;
   const todayIndex = days.indexOf(now.todayStart);
   const isToday = todayIndex >= 0;
   const scroller = useFirstScroll({
     firstDay: days[0],
-    firstMinute: isEmpty ? undefined : Math.min(...starts),
+    firstMinute: isEmpty ? undefined : (newest?.startMinute ?? Math.min(...starts)),
     nowMinute: now.minute,
-    isOnlyToday: isToday && days.length === 1,
+    isOnlyToday: isToday && days.length === 1 && !newest,
     isLoaded,
     isDragging: draft !== undefined,
     nowRequests,
@@ -138,7 +141,9 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
 
   return (
     <div className="time-grid">
-      {allDay.length > 0 && <AllDayBand days={days} meetings={allDay} onOpen={onOpen} />}
+      {allDay.length + long.length > 0 && (
+        <AllDayBand days={days} meetings={allDay} long={long} onOpen={onOpen} />
+      )}
       <div ref={scroller} className="time-grid-scroll">
         <div className="time-grid-hours" style={{ height: GRID_HEIGHT_PX }}>
           <HourRows locale={locale} nowMinute={isToday ? now.minute : undefined} />

@@ -106,13 +106,14 @@ describe('the blocks of a day', () => {
   });
 });
 
-it('keeps meetings of one whole day apart from the others', () => {
+it('keeps meetings of one whole day, and longer ones, apart from the others', () => {
   const day = new Date(2026, 9, 8).getTime();
   const meetings = ['00:00–24:00', '00:00–23:59', '00:00–+24:00'].map((one) => meet(day, one));
-  const { allDay, timed } = splitAllDay(meetings);
-  expect([allDay, timed].map((list) => list.map(({ id }) => id))).toEqual([
+  const { allDay, timed, long } = splitAllDay(meetings);
+  expect([allDay, timed, long].map((list) => list.map(({ id }) => id))).toEqual([
     ['00:00–24:00'],
-    ['00:00–23:59', '00:00–+24:00'],
+    ['00:00–23:59'],
+    ['00:00–+24:00'],
   ]);
 });
 

@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '../../../core/meetings';
 import { endOfDay, isAllDayRange, MINUTES_PER_DAY, minuteOfDay, startOfDay } from '../../dates';
-import { meetingsTouching } from '../shownDays';
+import { isLong, meetingsTouching } from '../shownDays';
 
 /** Shorter meetings are drawn as if they lasted so long, so that they can be read and pressed. */
 const MIN_BLOCK_MINUTES = 20;
@@ -20,8 +20,9 @@ export interface DayBlock {
 export function splitAllDay(meetings: MeetingRecord[]) {
   const isAllDay = ({ startsAt, endsAt }: MeetingRecord) => isAllDayRange(startsAt, endsAt);
   return {
-    timed: meetings.filter((meeting) => !isAllDay(meeting)),
+    timed: meetings.filter((meeting) => !isAllDay(meeting) && !isLong(meeting)),
     allDay: meetings.filter(isAllDay),
+    long: meetings.filter(isLong),
   };
 }
 
