@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import {
-  addOrganizerMeetingConversation,
   applyLatestMeetingMessages,
   applyMeetingChatMessage,
   clearMeetingConversation,
@@ -11,12 +10,20 @@ import {
   removeMeetingConversations,
   replaceMeetingConversations,
   setMeetingConversationStatus,
+  takeMeetingConversations,
 } from '../../renderer/conversations/meetingChats';
 import { readMeetingChatWords } from '../../renderer/store';
 import { openStore, type TestStore } from '../store/openStore';
 
 const KEY = 'kolo_meeting_convos_ana';
-const meeting = { id: 'm1', title: 'Equipo', status: 'live', startsAt: 1, endsAt: 9 } as const;
+const meeting = {
+  id: 'm1',
+  title: 'Equipo',
+  status: 'live',
+  startsAt: 1,
+  endsAt: 9,
+  organizerUserId: 'ana',
+} as const;
 const message = { meetingId: 'm1', id: 'a', preview: 'Hola', senderId: 'bea', sentAt: 100 };
 
 const rows = () => meetingChatListRows('ana');
@@ -26,7 +33,7 @@ let store: TestStore;
 beforeEach(async () => {
   store = openStore();
   await store.signIn('ana');
-  addOrganizerMeetingConversation('ana', meeting, 50);
+  takeMeetingConversations('ana', [meeting], 50);
 });
 
 afterEach(() => {
@@ -42,6 +49,19 @@ it('lists the chat of a meeting for its account alone', async () => {
   expect(await meetingChatListRows(null)).toEqual([]);
   localStorage.setItem(KEY, '{broken');
   expect(await rows()).toEqual([]);
+});
+
+it('follows a meeting that is renamed, or over and planned anew, and keeps what was written', async () => {
+  applyMeetingChatMessage('ana', { ...message, isMine: false });
+  takeMeetingConversations('ana', [{ ...meeting, title: 'Cena', status: 'ended' }]);
+  expect(await rows()).toMatchObject([
+    { username: 'Cena', meeting_status: 'ended', last_message: 'Hola', unread_count: 1 },
+  ]);
+  const another = { ...meeting, id: 'm2', status: 'ended' } as const;
+  takeMeetingConversations('ana', [another]);
+  expect(await listed()).toEqual(['meeting_m1']);
+  takeMeetingConversations('ana', [{ ...another, status: 'scheduled' }]);
+  expect(await listed()).toEqual(['meeting_m1', 'meeting_m2']);
 });
 
 it('keeps the words in the encrypted database, also those that an earlier version left open', async () => {

@@ -102,9 +102,15 @@ export function removeMeetingConversations(userId: UserId, meetingIds: string[])
 }
 
 /** For meetings that were just made or read: those that weren't in the list come into it. */
-export function takeMeetingConversations(userId: UserId, meetings: MeetingRecord[]): void {
+export function takeMeetingConversations(
+  userId: UserId,
+  meetings: Pick<
+    MeetingRecord,
+    'id' | 'title' | 'status' | 'startsAt' | 'endsAt' | 'organizerUserId'
+  >[],
+  time = Date.now(),
+): void {
   const entries = new Map(readMeetingConversations(userId).map((entry) => [entry.id, entry]));
-  const time = Date.now();
   const taken = meetings.map(({ id, title, status, startsAt, endsAt, organizerUserId }) => {
     const myRole: MeetingRole = organizerUserId === userId ? 'organizer' : 'attendee';
     const entry = entries.get(id) ?? {
