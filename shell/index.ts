@@ -62,6 +62,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     appName: 'Tavio',
     userData: paths.userData,
     resources: paths.resources,
+    isInMenu: options.isPackaged,
     args,
     nativeWindowId: (window) => engine.nativeWindowId(window),
     fallback: {

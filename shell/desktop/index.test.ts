@@ -15,6 +15,7 @@ it('works on a computer without any of the services, and names them', async () =
     userData: folder,
     resources: folder,
     args: [],
+    isInMenu: false,
     nativeWindowId: () => null,
     fallback: { open: async () => null, save: async () => null },
   });

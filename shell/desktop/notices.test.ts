@@ -12,7 +12,8 @@ let notices: NoticeControl;
 beforeEach(async () => {
   testBus = await startTestBus();
   bus = connectToBus(testBus.address);
-  notices = createNoticeControl(bus, { appName: 'Tavio', icon: '/opt/Tavio app/icon.png' });
+  const icon = '/opt/Tavio app/icon.png';
+  notices = createNoticeControl(bus, { appName: 'Tavio', icon, desktopEntry: 'tavio' });
   await bus.isThere();
 });
 
@@ -32,7 +33,11 @@ it('shows a notice with its picture and label, and tells of its click and its en
     title: 'Ana & Luis',
     body: '1 &lt; 2 &amp; 3',
     actions: ['default', 'Mostrar Tavio'],
-    hints: { 'suppress-sound': true, 'image-path': 'file:///opt/Tavio%20app/icon.png' },
+    hints: {
+      'suppress-sound': true,
+      'desktop-entry': 'tavio',
+      'image-path': 'file:///opt/Tavio%20app/icon.png',
+    },
   });
 
   server.emit.ActionInvoked?.(1, 'other');

@@ -17,7 +17,8 @@ type NoticeEvents = Listeners<{
 
 export function createNoticeControl(
   bus: MessageBus,
-  needs: { appName: string; icon?: string },
+  /** By the name of the application's desktop entry some desktops keep the notices that nobody has seen. */
+  needs: { appName: string; icon?: string; desktopEntry: string },
 ): NoticeControl {
   const shown = new Map<number, NoticeEvents>();
   /** Also those that the desktop has not taken yet. */
@@ -61,6 +62,7 @@ export function createNoticeControl(
     const icon = notice.icon ?? needs.icon;
     const hints = typedRecord({
       'suppress-sound': ['b', notice.silent],
+      'desktop-entry': ['s', needs.desktopEntry],
       ...(icon && { 'image-path': ['s', pathToFileURL(icon).href] }),
     });
     // Some desktops show the default action as a button with this label.

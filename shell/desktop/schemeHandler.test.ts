@@ -9,6 +9,7 @@ const handler = {
   scheme: 'tavio',
   program: '/opt/tavio',
   args: ['/app/main.js'],
+  claimsWindows: true,
 };
 
 it('writes an entry for links that the menu does not show', () => {
@@ -22,6 +23,8 @@ NoDisplay=true
 MimeType=x-scheme-handler/tavio;
 StartupWMClass=Tavio
 `);
+  // Where another entry claims the windows, this one would stand beside it in the dock.
+  expect(desktopEntry({ ...handler, claimsWindows: false })).not.toContain('StartupWMClass');
 });
 
 it.each([

@@ -8,7 +8,12 @@ export interface SchemeHandler {
   program: string;
   args: readonly string[];
   icon?: string;
+  /** Only one entry may claim them, or the application stands twice in the dock. */
+  claimsWindows: boolean;
 }
+
+/** A name of its own: an installed package's entry, which the menu shows, stays in force. */
+export const linkHandlerName = (scheme: string) => `${scheme}-link-handler`;
 
 /** Makes the program the desktop's handler of links with the scheme, for this person only. */
 export function registerSchemeHandler(
@@ -18,8 +23,7 @@ export function registerSchemeHandler(
   const { HOME: home = '', XDG_CONFIG_HOME: configuration } = environment;
   const folder = applicationsFolder(environment);
   const defaults = join(configuration || join(home, '.config'), 'mimeapps.list');
-  // A name of its own: an installed package's entry, which the menu shows, stays in force.
-  const name = `${handler.scheme}-link-handler.desktop`;
+  const name = `${linkHandlerName(handler.scheme)}.desktop`;
   const kind = `x-scheme-handler/${handler.scheme}`;
 
   const entry = desktopEntry(handler);
@@ -38,7 +42,8 @@ export function registerSchemeHandler(
   program.unref();
 }
 
-export function desktopEntry({ appName, scheme, program, args, icon }: SchemeHandler): string {
+export function desktopEntry(handler: SchemeHandler): string {
+  const { appName, scheme, program, args, icon, claimsWindows } = handler;
   const lines = {
     Type: 'Application',
     Name: escapeValue(appName),
@@ -47,8 +52,7 @@ export function desktopEntry({ appName, scheme, program, args, icon }: SchemeHan
     Terminal: 'false',
     NoDisplay: 'true',
     MimeType: `x-scheme-handler/${scheme};`,
-    // Tells the desktop which windows belong to this entry.
-    StartupWMClass: escapeValue(appName),
+    ...(claimsWindows && { StartupWMClass: escapeValue(appName) }),
   };
   const text = Object.entries(lines).map(([key, value]) => `${key}=${value}\n`);
   return `[Desktop Entry]\n${text.join('')}`;
