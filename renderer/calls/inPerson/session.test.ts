@@ -89,7 +89,10 @@ it('ends for both when the window of one of them is gone', async () => {
   await vi.waitFor(() => expect(desktop.openParticipantWindow).toHaveBeenCalledTimes(2));
   await act(async () => tellClosed?.());
   await vi.waitFor(() => expect(ended()).toEqual([{ session_id: 's1' }]));
-  expect(shown.current.isActive).toBe(false);
+  expect(shown.current).toMatchObject({
+    isActive: false,
+    error: texts.localTranslation.statusDisconnected,
+  });
   await unmount();
   expect(ended()).toHaveLength(1);
 });

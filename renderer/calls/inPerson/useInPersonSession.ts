@@ -21,6 +21,8 @@ export function useInPersonSession() {
   const { state, createSessionOnly, endSession } = useLocalTranslation();
   const [isActive, setIsActive] = useState(false);
   const [statuses, setStatuses] = useState(BOTH_AWAY);
+  /** Nobody has pressed: the people are told. */
+  const [hasBrokenOff, setHasBrokenOff] = useState(false);
   /** The session that the people want; null for none. */
   const wanted = useRef<object | null>(null);
   const endConversation = useRef(() => {});
@@ -65,6 +67,7 @@ export function useInPersonSession() {
     wanted.current = session;
     endConversation.current = MicrophoneArbiter.begin('inPerson', { hangUp: stop });
     setIsActive(true);
+    setHasBrokenOff(false);
     setStatuses(bothAre('connecting'));
     inTurn(async () => {
       // Who has stopped meanwhile has also asked to close what is open by then.
@@ -116,7 +119,9 @@ export function useInPersonSession() {
           ),
           desktopApi.localTranslationWindow.onParticipantWindowClosed(() => {
             // The end of an earlier session's windows can arrive late.
-            if (hasWindows.current) stop();
+            if (!hasWindows.current) return;
+            stop();
+            setHasBrokenOff(true);
           }),
         ]
       : [];
@@ -127,7 +132,8 @@ export function useInPersonSession() {
     };
   }, [stop, endSession]);
 
-  return { isActive, isConnecting: state.isConnecting, error: state.error, statuses, start, stop };
+  const error = hasBrokenOff ? i18next.t('localTranslation.statusDisconnected') : state.error;
+  return { isActive, isConnecting: state.isConnecting, error, statuses, start, stop };
 }
 
 function bothAre(status: ParticipantStatus['status']): Statuses {

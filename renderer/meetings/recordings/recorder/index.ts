@@ -1,2 +1,3 @@
 export { MeetingRecorder, NoSePuedeGrabar, type RecorderStatus } from './meetingRecorder';
 export { loadMaxSeconds, recordingCapSeconds, rememberMaxSeconds } from './recordingCap';
+export { tellOfRecording } from './tellOfRecording';

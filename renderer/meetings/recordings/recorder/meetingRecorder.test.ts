@@ -32,12 +32,21 @@ const db = {
   all: async () => ({ success: true, data: [] }),
 };
 
+const pantallaDespierta = vi.fn(async (_isAwake: boolean) => true);
+let fallAsleep = () => {};
+const system = {
+  onSystemSuspended(listener: () => void) {
+    fallAsleep = listener;
+    return () => {};
+  },
+};
+
 beforeAll(async () => void (await i18nReady));
 
 beforeEach(() => {
   vi.useFakeTimers();
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  vi.stubGlobal('desktopApi', { actas, db });
+  vi.stubGlobal('desktopApi', { actas, db, pantallaDespierta, system });
   microphone = fakeMicrophone();
   file = '';
   writes = [];
@@ -152,11 +161,24 @@ it('does not begin in a call that came while the microphone was asked for', asyn
   expect([microphone.isOpen, MeetingRecorder.esLaQueSeGraba(id)]).toEqual([false, false]);
 });
 
+it('keeps the computer awake while it records, and pauses when that sleeps all the same', async () => {
+  const isAwake = () => pantallaDespierta.mock.lastCall?.[0];
+  await MeetingRecorder.empezar('a');
+  expect(isAwake()).toBe(true);
+  fallAsleep();
+  expect([MeetingRecorder.comoVa().pausada, isAwake()]).toEqual([true, false]);
+  MeetingRecorder.reanudar();
+  expect(isAwake()).toBe(true);
+  await MeetingRecorder.parar();
+  expect(isAwake()).toBe(false);
+});
+
 it('stops by itself before the service would find it too long', async () => {
   rememberMaxSeconds(63);
   await MeetingRecorder.empezar('a');
   await pass(2);
   expect(MeetingRecorder.comoVa()).toMatchObject({ quedan: 1, seAcaba: true });
+  expect(notice()).toContain('Se para sola dentro de 0:02');
   await pass(2);
   expect(MeetingRecorder.comoVa().grabando).toBe(false);
   rememberMaxSeconds(14_400);

@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { desktopApi } from '../../../core/desktop';
 import { withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
-import { showErrorNotice } from '../../../core/notices';
+import { onSleep } from '../../../core/onSleep';
 import {
   type Microphone,
   MicrophoneArbiter,
@@ -10,6 +10,8 @@ import {
   openMicrophone,
   stopRecorder,
 } from '../../../core/sound';
+import { stayAwake } from '../../../core/stayAwake';
+import { formatClock } from '../../../core/times';
 import { watchAccount } from '../../../store';
 import {
   GrabacionesDatabase,
@@ -18,6 +20,7 @@ import {
 } from '../recordingsDatabase';
 import { type ChunkWriter, createChunkWriter } from './chunkWriter';
 import { recordingCapSeconds, recordingLimits } from './recordingCap';
+import { tellOfRecording } from './tellOfRecording';
 
 const CHUNK_MS = 3000;
 const TICK_MS = 100;
@@ -67,7 +70,9 @@ interface Running {
   media: MediaRecorder;
   writer: ChunkWriter;
   isSameAccount: () => boolean;
-  ticks?: ReturnType<typeof setInterval>;
+  /** Not while it is paused. */
+  stopCounting(): void;
+  stopSleepWatch(): void;
   /** Seconds up to the last pause, and when it went on. */
   secondsBefore: number;
   runsSince: number;
@@ -196,7 +201,7 @@ function run(recording: NewRecording, microphone: Microphone, isSameAccount: () 
   // By itself it only stops when the microphone is gone.
   media.onstop = () => {
     stopByItself();
-    showErrorNotice(i18next.t('call.deviceError'));
+    tellOfRecording(recording.nombre, i18next.t('call.deviceError'), { isFailure: true });
   };
   media.start(CHUNK_MS);
 
@@ -206,6 +211,9 @@ function run(recording: NewRecording, microphone: Microphone, isSameAccount: () 
     media,
     writer,
     isSameAccount,
+    stopCounting() {},
+    // At home it would go on, with nobody in sight of it.
+    stopSleepWatch: onSleep(MeetingRecorder.pausar),
     secondsBefore: 0,
     runsSince: 0,
     secondsWritten: 0,
@@ -222,11 +230,16 @@ function run(recording: NewRecording, microphone: Microphone, isSameAccount: () 
   logger.general.log(`[Actas] Grabando ${recording.id} en ${mimeType}`);
 }
 
-/** Counts by the clock: on a busy computer ticks come late. */
+/** Counts by the clock: on a busy computer ticks come late. An untouched one would fall asleep. */
 function count(current: Running): void {
   current.secondsBefore = status.segundos;
   current.runsSince = performance.now();
-  current.ticks = setInterval(() => tick(current), TICK_MS);
+  const ticks = setInterval(() => tick(current), TICK_MS);
+  const sleepAgain = stayAwake();
+  current.stopCounting = () => {
+    clearInterval(ticks);
+    sleepAgain();
+  };
 }
 
 function tick(current: Running): void {
@@ -238,11 +251,17 @@ function tick(current: Running): void {
     return;
   }
   const { quedan, seAcaba, hayQueParar } = recordingLimits(segundos, recordingCapSeconds());
+  const isNews = seAcaba && !status.seAcaba;
   publish({ ...status, segundos, nivel, quedan, seAcaba });
+  if (isNews) {
+    const text = i18next.t('actas.record.endsIn', { tiempo: formatClock(quedan) });
+    tellOfRecording(current.recording.nombre, text);
+  }
   if (hayQueParar) {
     if (stopping) return;
     logger.general.log('[Actas] Tope de duración alcanzado: se para la grabación');
     stopByItself();
+    tellOfRecording(current.recording.nombre, i18next.t('actas.list.states.guardada'));
   } else if (segundos - current.secondsWritten >= PROGRESS_WRITE_SECONDS) {
     current.secondsWritten = segundos;
     GrabacionesDatabase.apuntarLoGrabado(current.recording.id, segundos, 0).catch((error) => {
@@ -254,7 +273,7 @@ function tick(current: Running): void {
 function pause(): void {
   if (!running || status.pausada || stopping) return;
   running.media.pause();
-  clearInterval(running.ticks);
+  running.stopCounting();
   publish({ ...status, pausada: true, nivel: 0 });
   noteState(running, 'pausada');
 }
@@ -281,7 +300,9 @@ async function stop(): Promise<MeetingRecording | undefined> {
   // The session may have ended meanwhile, and taken it away.
   if (running !== current) return undefined;
   letGo(current);
-  if (!(await writer.end())) showErrorNotice(i18next.t('chat.saveFailed'));
+  if (!(await writer.end())) {
+    tellOfRecording(recording.nombre, i18next.t('chat.saveFailed'), { isFailure: true });
+  }
   try {
     if (!isSameAccount()) return undefined;
     await GrabacionesDatabase.apuntarLoGrabado(id, segundos, await sizeOf(ruta));
@@ -300,7 +321,8 @@ function stopByItself(): void {
 }
 
 function letGo(current: Running): void {
-  clearInterval(current.ticks);
+  current.stopCounting();
+  current.stopSleepWatch();
   current.media.onstop = null;
   current.microphone.close();
   running = null;

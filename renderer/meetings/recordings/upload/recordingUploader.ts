@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { callSocketService } from '../../../core/sockets';
@@ -15,7 +16,7 @@ import {
   retryJob,
   ticketOf,
 } from '../jobs';
-import { MeetingRecorder, rememberMaxSeconds } from '../recorder';
+import { MeetingRecorder, rememberMaxSeconds, tellOfRecording } from '../recorder';
 import { GrabacionesDatabase, type MeetingRecording } from '../recordingsDatabase';
 import {
   canOrderRecording,
@@ -399,8 +400,9 @@ function isGone(error: unknown): boolean {
 async function closeLeftOpen(): Promise<void> {
   for (const recording of await GrabacionesDatabase.todas()) {
     const { estado } = asItIs(recording);
-    if (estado !== recording.estado)
-      await GrabacionesDatabase.cambiarDeEstado(recording.id, estado);
+    if (estado === recording.estado) continue;
+    await GrabacionesDatabase.cambiarDeEstado(recording.id, estado);
+    tellOfRecording(recording.nombre, i18next.t('actas.list.states.guardada'));
   }
 }
 

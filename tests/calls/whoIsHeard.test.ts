@@ -1,0 +1,79 @@
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { openMeetings } from '../meetings/entering';
+import { areFree, endCalls } from './areFree';
+import { type Caller, PATIENCE } from './caller';
+import { openInPerson, talkInPerson } from './inPerson';
+import { startTwoCallers, type TwoCallers } from './twoCallers';
+
+// A busy machine may need it; a fast one never waits for it.
+vi.setConfig({ testTimeout: 180_000 });
+
+let callers: TwoCallers;
+let ana: Caller;
+let ben: Caller;
+
+beforeAll(async () => {
+  callers = await startTwoCallers({ absenceLimitMs: 60_000 });
+  ({ ana, ben } = callers);
+});
+
+afterEach(() => endCalls(callers.service, callers.users));
+
+afterAll(() => callers?.quit());
+
+async function benCalls(): Promise<void> {
+  await ben.openSetup('ana');
+  await ben.press(ben.main, ben.texts.call.callTo.replace('{{name}}', 'ana'));
+  await ana.press(ana.main, ana.texts.incomingCall.accept);
+  await ana.hears(await ana.callWindow(), 10, 100);
+}
+
+async function hangUp(): Promise<void> {
+  const window = await ana.callWindow();
+  const closed = window.waitForEvent('close');
+  await ana.press(window, ana.texts.call.endCall);
+  await closed;
+  await ben.hasNoCallWindow();
+}
+
+it('lets nobody across the table hear a call, and a call end no talk there', async () => {
+  const { localTranslation, phoneNumbers } = ana.texts;
+  const screen = await openInPerson(ana);
+  await talkInPerson(ana, screen);
+  await ana.openSetup('ben');
+  await ana.press(ana.main, ana.texts.call.callTo.replace('{{name}}', 'ben'));
+  await ana.main.getByText(phoneNumbers.errors.call_in_progress).waitFor();
+  const isMuted = screen.getByRole('button', { name: localTranslation.unmuteParticipant });
+  expect(await isMuted.count()).toBe(0);
+
+  await benCalls();
+  await expect.poll(() => isMuted.count(), PATIENCE).toBe(2);
+  for (const window of ana.hiddenWindows()) await ana.hears(window);
+  await hangUp();
+  await screen.evaluate(() => window.close());
+  await areFree(callers.service, callers.users[0]);
+});
+
+it('is silent in a meeting during a call, and during a voice note only', async () => {
+  const { meetings, voiceRecorder, common, actas } = ana.texts;
+  await openMeetings(ana);
+  await ana.press(ana.main, meetings.actions.meetNow);
+  const meeting = await ana.window('meetingWindow');
+  const microphone = meeting.getByRole('button', { name: meetings.prejoin.microphone });
+  const isOn = () => microphone.getAttribute('aria-pressed');
+  await expect.poll(isOn, PATIENCE).toBe('true');
+
+  const conversations = ana.main.getByRole('list', { name: ana.texts.tabs.messages });
+  await conversations.getByRole('button', { name: 'ben' }).first().click();
+  await ana.press(ana.main, voiceRecorder.record);
+  await expect.poll(isOn, PATIENCE).toBe('false');
+  await ana.press(ana.main, common.cancel);
+  await expect.poll(isOn, PATIENCE).toBe('true');
+
+  await benCalls();
+  await expect.poll(isOn, PATIENCE).toBe('false');
+  await ana.press(ana.main, voiceRecorder.record);
+  await ana.main.getByText(actas.record.micBusyCall).waitFor();
+  await hangUp();
+  expect(await isOn()).toBe('false');
+});
