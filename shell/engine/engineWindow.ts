@@ -207,6 +207,8 @@ export class EngineWindow implements ShellWindow {
     // The page can have the keyboard without knowing it. Only now: one that believes to have it tells the
     // others that their messages are read.
     native.on('focus', () => {
+      // The person may come from the desktop's settings, where another scale was chosen.
+      this.#limitSize(native);
       this.#tellPage(async ({ session }) => {
         const expression = 'document.hasFocus()';
         const { result } = await session.send('Runtime.evaluate', { expression });
