@@ -1,7 +1,7 @@
 import { type MessageBus as Client, defineInterface } from 'dbus-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DialogControl, ShellWindow } from '../desktopShell';
-import { createFileDialogs, extensionPattern } from './fileDialogs';
+import { createFileDialogs } from './fileDialogs';
 import { connectToBus, type MessageBus } from './messageBus';
 import { PORTAL } from './portal';
 import { startTestBus, type TestBus } from './testBus';
@@ -67,9 +67,25 @@ it('fails when the portal ends while its dialog is open', async () => {
   await expect(choice).rejects.toThrow();
 });
 
-it('finds files whatever the case of their ending', () => {
-  expect(extensionPattern('mp3')).toBe('*.[mM][pP]3');
-  expect(extensionPattern('*')).toBe('*');
+it('finds files whatever the case of their ending, and saves them with just this one', async () => {
+  const portal = await startPortal([1, {}]);
+  const filters = [{ name: 'Audio', extensions: ['mp3', '*'] }];
+  await dialogs.open(parent, { filters, multiple: false });
+  await dialogs.save(parent, { filters, defaultName: 'a.mp3' });
+  const patterns = (found: string) => ({
+    options: {
+      filters: [
+        [
+          'Audio',
+          [
+            [0, found],
+            [0, '*'],
+          ],
+        ],
+      ],
+    },
+  });
+  expect(portal.asked).toMatchObject([patterns('*.[mM][pP]3'), patterns('*.mp3')]);
 });
 
 /** The desktop's portal, where each dialog ends in the same way; null leaves it open. */

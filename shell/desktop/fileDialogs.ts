@@ -52,14 +52,15 @@ export function createFileDialogs(bus: MessageBus, needs: FileDialogNeeds): Dial
     async open(parent, options) {
       const dialog = await show('OpenFile', parent, {
         multiple: ['b', options.multiple],
-        ...filterOptions(options.filters),
+        ...filterOptions(options.filters, inEveryCase),
       });
       return dialog ? dialog.choice : needs.fallback.open(parent, options);
     },
     async save(parent, options) {
       const dialog = await show('SaveFile', parent, {
         current_name: ['s', options.defaultName],
-        ...filterOptions(options.filters),
+        // Some desktops add this ending themselves to a new name, and can't read another one out of a pattern.
+        ...filterOptions(options.filters, (extension) => extension),
       });
       if (!dialog) return needs.fallback.save(parent, options);
       return (await dialog.choice)?.[0] ?? null;
@@ -98,7 +99,10 @@ function awaitChoice(
   return { choice, stop };
 }
 
-function filterOptions(filters: FileFilter[]): Record<string, TypedValue> {
+function filterOptions(
+  filters: FileFilter[],
+  patternOf: (extension: string) => string,
+): Record<string, TypedValue> {
   if (filters.length === 0) return {};
   const glob = 0;
   return {
@@ -106,18 +110,19 @@ function filterOptions(filters: FileFilter[]): Record<string, TypedValue> {
       'a(sa(us))',
       filters.map(({ name, extensions }) => [
         name,
-        extensions.map((extension) => [glob, extensionPattern(extension)]),
+        extensions.map((extension) => [
+          glob,
+          extension === '*' ? '*' : `*.${patternOf(extension)}`,
+        ]),
       ]),
     ],
   };
 }
 
 /** Some desktops tell "JPG" from "jpg". */
-export function extensionPattern(extension: string): string {
-  if (extension === '*') return '*';
-  const letters = extension.replace(
+function inEveryCase(extension: string): string {
+  return extension.replace(
     /\p{Letter}/gu,
     (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`,
   );
-  return `*.${letters}`;
 }
