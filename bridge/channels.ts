@@ -233,6 +233,8 @@ export interface Messages {
   'log-write': LogEntry;
   'participant-status-update': ParticipantStatus;
   'session-ended': number;
+  /** Whether everybody in this window's meeting or call sees the person's whole screen. */
+  'screen-share:whole-screen': boolean;
   /** A page now listens for links; one that came earlier waits for this. */
   'deep-link-ready': undefined;
 }
@@ -242,6 +244,8 @@ export interface Events {
   'notification-click': unknown;
   'presencia:escondida': boolean;
   'presencia:delante': boolean;
+  /** This window has the keyboard, though the person didn't go there. */
+  'ventana:vino-sola': undefined;
   'call-window-closed': undefined;
   'meeting-window-closed': undefined;
   'local-translation-window-closed': undefined;

@@ -48,6 +48,7 @@ export const members = {
   stopRingtone: request('stop-ringtone'),
   onPresenciaEscondida: event('presencia:escondida'),
   onPresenciaDelante: event('presencia:delante'),
+  onVentanaVinoSola: event('ventana:vino-sola'),
   borrarElAlmacenLocalDeVerdad: request('almacen-local:borrar-de-verdad'),
 
   informesDeError: {
@@ -94,6 +95,7 @@ export const members = {
     cancel: request('screen-share:cancel'),
     access: request('screen-share:access'),
     openSettings: request('screen-share:open-settings'),
+    tellWholeScreen: message('screen-share:whole-screen'),
   },
 
   autostart: {

@@ -11,6 +11,7 @@ import { registerNotices } from './notices';
 
 let shell: FakeShell;
 let main: FakeWindow;
+let isScreenShown: boolean;
 
 function start(computer: Partial<FakeComputer> = {}): void {
   shell = createFakeShell(computer);
@@ -22,11 +23,15 @@ function start(computer: Partial<FakeComputer> = {}): void {
       main.show();
     },
     openLabel: () => 'Mostrar Tavio',
+    isWholeScreenShown: () => isScreenShown,
   });
   registerBadgeAndRingtone(shell, { mainWindow: () => main });
 }
 
-beforeEach(() => start());
+beforeEach(() => {
+  isScreenShown = false;
+  start();
+});
 
 function newestNotice(): FakeNotice {
   const notice = shell.notifications.at(-1);
@@ -105,6 +110,19 @@ describe('an incoming call', () => {
     const other = shell.windows.create({ width: 800, height: 600, show: true });
     await shell.ask(other, 'show-incoming-call', { callerName: 'Ana', callType: 'audio' });
     expect([shell.notifications, main.isVisible()]).toEqual([[], false]);
+  });
+
+  it('brings no chat over a shared screen, until the person presses its notice', async () => {
+    isScreenShown = true;
+    await shell.ask(main, 'show-notification', { title: 'Viaje', body: '', needsWindow: true });
+    await shell.ask(main, 'show-incoming-call', { callerName: 'Ana', callType: 'audio' });
+    expect(main.isVisible()).toBe(false);
+    newestNotice().fire('click');
+    expect(main.isVisible()).toBe(true);
+
+    start({ hasNotices: false });
+    await shell.ask(main, 'show-incoming-call', { callerName: 'Ana', callType: 'audio' });
+    expect(main.isVisible()).toBe(true);
   });
 
   it('says what the page says, in its language', async () => {

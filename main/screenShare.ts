@@ -1,5 +1,5 @@
 import type { ScreenSource } from '../bridge';
-import type { CaptureSource, DesktopShell } from '../shell/desktopShell';
+import type { CaptureSource, DesktopShell, ShellWindow } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
 import { isAppPage } from './windows';
 
@@ -7,12 +7,30 @@ const GRANTED_PERMISSIONS = ['media', 'notifications', 'display-capture'];
 const CHOICE_VALID_MS = 30_000;
 const WITHOUT_PICTURES = { width: 0, height: 0, icons: false };
 
+export interface ScreenShare {
+  answerCaptureRequests(): void;
+  /** Whatever comes forward is seen by others. */
+  isWholeScreenShown(): boolean;
+}
+
 /**
  * Sharing a screen: the page shows the sources, the person picks one, and the page's next capture
  * gets exactly that one. A choice serves once, and only while it is fresh.
  */
-export function registerScreenShare(shell: DesktopShell): { answerCaptureRequests(): void } {
+export function registerScreenShare(shell: DesktopShell): ScreenShare {
   let choice: { sourceId: string; madeAtMs: number } | null = null;
+  /** The windows whose pages share all of it. */
+  const showingAll = new Set<ShellWindow>();
+
+  shell.ipc.on('screen-share:whole-screen', (sender, isShown) => {
+    showingAll.delete(sender);
+    if (isShown !== true) return;
+    showingAll.add(sender);
+    // A page that crashes says nothing.
+    for (const event of ['closed', 'start-loading'] as const) {
+      sender.on(event, () => showingAll.delete(sender));
+    }
+  });
 
   function takeChoice(): string | null {
     const taken = choice;
@@ -67,6 +85,7 @@ export function registerScreenShare(shell: DesktopShell): { answerCaptureRequest
   });
 
   return {
+    isWholeScreenShown: () => showingAll.size > 0,
     answerCaptureRequests() {
       shell.capture.setRequestHandler(async (frameAddress) => {
         try {

@@ -92,7 +92,13 @@ export async function startMainProcess(
     },
   });
 
-  registerNotices(shell, { mainWindow, showMainWindow, openLabel: () => tray.openLabel() });
+  const screenShare = registerScreenShare(shell);
+  registerNotices(shell, {
+    mainWindow,
+    showMainWindow,
+    openLabel: () => tray.openLabel(),
+    isWholeScreenShown: screenShare.isWholeScreenShown,
+  });
   registerBadgeAndRingtone(shell, { mainWindow });
   registerWindowActions(shell);
   const tray = registerTray(shell, { showMainWindow });
@@ -111,7 +117,6 @@ export async function startMainProcess(
   registerLocalStorageWipe(shell);
   registerGoogleLoopback(shell, settings.identityProvider);
   registerErrorReports(shell, { informes });
-  const screenShare = registerScreenShare(shell);
   registerAutostart(shell, process.env);
 
   if (!(await deepLinks.claimInstance())) {

@@ -1,4 +1,5 @@
 import type { DesktopShell, ShellWindow, WindowOptions } from '../../shell/desktopShell';
+import { watchKeyboard } from './comesByItself';
 import { guardNavigation } from './navigationGuard';
 
 /** A window that people see. Its page draws up to the upper edge, on black until it has loaded. */
@@ -14,6 +15,7 @@ export function createVisibleWindow(shell: DesktopShell, options: WindowOptions)
 export function createGuardedWindow(shell: DesktopShell, options: WindowOptions): ShellWindow {
   const window = shell.windows.create(options);
   guardNavigation(shell, window);
+  watchKeyboard(window);
   return window;
 }
 

@@ -1,5 +1,6 @@
 export { bringForward } from './appWindow';
 export { registerCallWindow } from './callWindow';
+export { comesByItself } from './comesByItself';
 export { registerDisplayBlocker } from './displayBlocker';
 export { registerInPersonWindow } from './inPersonWindow';
 export { registerMeetingWindow } from './meetingWindow';

@@ -1,6 +1,6 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
-import { AnswerButton, ignorePointer } from '../../core/ui';
+import { AnswerButton, closeDialog, ignorePointer } from '../../core/ui';
 import './RingingDialog.css';
 
 export interface RingingDialogProps {
@@ -33,7 +33,7 @@ export function RingingDialog(props: RingingDialogProps) {
     ignorePointer(element);
     // Whoever was typing must neither accept nor decline with the next key.
     element?.focus();
-    return () => element?.close();
+    return () => closeDialog(element);
   }, []);
 
   return (

@@ -8,6 +8,7 @@ import {
   useRef,
 } from 'react';
 import { classNames } from './classNames';
+import { closeDialog } from './holdBackFocus';
 import { ignorePointer } from './ignorePointer';
 import './Dialog.css';
 
@@ -51,7 +52,7 @@ export function Dialog(props: DialogProps) {
     element?.showModal();
     ignorePointer(element);
     if (isUnsafe) element?.focus();
-    return () => element?.close();
+    return () => closeDialog(element);
   }, [isUnsafe]);
 
   const notePress = ({ target, currentTarget }: MouseEvent) => {

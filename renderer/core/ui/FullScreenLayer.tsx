@@ -1,5 +1,6 @@
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { classNames } from './classNames';
+import { closeDialog } from './holdBackFocus';
 import './FullScreenLayer.css';
 
 export interface FullScreenLayerProps extends Omit<ComponentProps<'dialog'>, 'onClose' | 'ref'> {
@@ -19,7 +20,7 @@ export function FullScreenLayer(props: FullScreenLayerProps) {
     element?.showModal();
     // Itself, and not its first button, which would stay in sight over the picture.
     element?.focus();
-    return () => element?.close();
+    return () => closeDialog(element);
   }, []);
 
   const handleKey = (event: KeyboardEvent<HTMLDialogElement>) => {

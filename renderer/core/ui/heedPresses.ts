@@ -1,5 +1,5 @@
 /** What a press does something to. */
-const CONTROL = 'button, a, label, input, select, textarea, summary, [role=menuitem]';
+export const CONTROL = 'button, a, label, input, select, textarea, summary, [role=menuitem]';
 /** Where presses place the cursor, select words or move a slider, and keys write. */
 const FIELD =
   'textarea, [contenteditable], input:not([type=button], [type=submit], [type=checkbox], [type=radio], [type=file])';

@@ -14,6 +14,7 @@ export { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary';
 export { breakable } from './endlessWords';
 export { FullScreenLayer, type FullScreenLayerProps } from './FullScreenLayer';
 export { heedPresses } from './heedPresses';
+export { closeDialog, holdBackFocus } from './holdBackFocus';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';
 export { ignorePointer } from './ignorePointer';

@@ -1,0 +1,33 @@
+import type { ShellWindow } from '../../shell/desktopShell';
+
+/** The desktop gives the keyboard to another window within this time. */
+const DESKTOP_ACTS_WITHIN_MS = 1000;
+/** It may have done so before the cause is heard of here. */
+const HEARD_OF_WITHIN_MS = 300;
+
+let causeAt = Number.NEGATIVE_INFINITY;
+let latest: { window: ShellWindow; at: number } | undefined;
+
+/**
+ * Tells a window's page when that got the keyboard though nobody went there: the person may go on typing what
+ * was meant for another window.
+ */
+export function watchKeyboard(window: ShellWindow): void {
+  window.on('focus', () => {
+    const at = performance.now();
+    latest = { window, at };
+    if (at - causeAt < DESKTOP_ACTS_WITHIN_MS) window.send('ventana:vino-sola');
+  });
+  for (const event of ['closed', 'hide', 'minimize'] as const) {
+    window.on(event, () => {
+      if (latest?.window === window) latest = undefined;
+      comesByItself();
+    });
+  }
+}
+
+/** From now on, for a moment, it is not the person who brings a window forward. */
+export function comesByItself(): void {
+  causeAt = performance.now();
+  if (latest && causeAt - latest.at < HEARD_OF_WITHIN_MS) latest.window.send('ventana:vino-sola');
+}

@@ -1,0 +1,69 @@
+import { desktopApi, hasDesktop } from '../desktop';
+import { CONTROL } from './heedPresses';
+
+/** The message follows the keyboard: a press just before it was meant for this window. */
+const MEANT_FOR_US_MS = 1000;
+
+/** What had the focus when the window came forward by itself. */
+let waiting: HTMLElement | undefined;
+let isHeldBack = false;
+let pressedAt = Number.NEGATIVE_INFINITY;
+
+/**
+ * A window may come forward by itself, for a call or because another one has closed, while the person goes on
+ * typing what was meant for the other. So nothing in it has the focus until they press something there, or
+ * come to the window themselves. Tab goes on from where the focus was.
+ */
+export function holdBackFocus(): void {
+  if (!hasDesktop()) return;
+  desktopApi.onVentanaVinoSola(() => {
+    if (performance.now() - pressedAt < MEANT_FOR_US_MS) return;
+    isHeldBack = true;
+    holdBack(document.activeElement);
+  });
+  document.addEventListener('keydown', ({ key }) => key === 'Tab' && letGo(), true);
+  document.addEventListener(
+    'pointerdown',
+    () => {
+      pressedAt = performance.now();
+      isHeldBack = false;
+    },
+    true,
+  );
+  // Once the press has had its own effect on the focus.
+  window.addEventListener('click', ({ target }) => queueMicrotask(() => giveBack(target)));
+  window.addEventListener('blur', () => {
+    isHeldBack = false;
+    pressedAt = Number.NEGATIVE_INFINITY;
+  });
+  window.addEventListener('focus', () => giveBack());
+}
+
+/** Gives the focus back to what had it before, but for a window that came forward by itself. */
+export function closeDialog(dialog: HTMLDialogElement | null): void {
+  dialog?.close();
+  if (isHeldBack) holdBack(document.activeElement);
+}
+
+function holdBack(target: Element | null): void {
+  // A dialog takes no text, and rings on.
+  if (!(target instanceof HTMLElement) || target.matches('body, dialog')) return;
+  waiting = target;
+  target.blur();
+}
+
+function letGo(): void {
+  isHeldBack = false;
+  waiting = undefined;
+}
+
+/** Unless what was pressed has taken it. */
+function giveBack(pressed?: EventTarget | null): void {
+  if (isHeldBack) return;
+  const { activeElement: active, body } = document;
+  // An area that scrolls has it only because the press was in there.
+  const isFree =
+    active === body || (active?.contains(pressed as Node | null) && !active.matches(CONTROL));
+  if (isFree && waiting?.isConnected) waiting.focus({ preventScroll: true });
+  waiting = undefined;
+}
