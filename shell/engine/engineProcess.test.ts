@@ -1,21 +1,31 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { startEngine } from './engineProcess';
 
-const folder = mkdtempSync(join(tmpdir(), 'tavio-engine-'));
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'tavio-engine-'));
+});
 
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-it("gives the engine's own reason when it can't start", async () => {
+const FATAL = '[1:FATAL:host.cc(126)] No usable sandbox!';
+const POLICY = 'DevTools remote debugging is disallowed by the system admin.';
+
+it.each([
+  ['ends at once', ['a warning', FATAL, '#0 0x55d0'], 'exit 1', FATAL],
+  ['never answers', [POLICY], 'exec sleep 100', POLICY],
+])("gives the engine's own reason when it %s", async (_fault, words, end, reason) => {
   const program = join(folder, 'chromium');
-  const words = ['a warning', '[1:FATAL:host.cc(126)] No usable sandbox!', '#0 0x55d0'];
-  writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' '${words.join("' '")}' >&2\nexit 1\n`, {
+  writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' '${words.join("' '")}' >&2\n${end}\n`, {
     mode: 0o755,
   });
   const start = { program, profile: join(folder, 'profile'), display: ':9', pagePort: 1 };
+  const address = 'http://tavio.localhost/';
   await expect(
-    startEngine({ ...start, address: 'http://tavio.localhost/', onSpawn() {} }),
-  ).rejects.toThrow("Chromium can't start. [1:FATAL:host.cc(126)] No usable sandbox!");
+    startEngine({ ...start, address, onSpawn() {}, longestSilenceMs: 500 }),
+  ).rejects.toThrow(`Chromium can't start. ${reason}`);
 });

@@ -29,7 +29,11 @@ export interface EngineStart extends Omit<EngineSettings, 'isRoot' | 'lacksShare
   address: string;
   /** The process has begun, and will open the first window. Called again for each try. */
   onSpawn: (processId: number) => void;
+  /** An administrator's policy may keep it silent for ever. */
+  longestSilenceMs?: number;
 }
+
+const LONGEST_SILENCE_MS = 60_000;
 
 /**
  * An engine that was killed a moment ago still holds its profile, and a new one would hand itself over
@@ -55,7 +59,7 @@ export async function startEngine(start: EngineStart): Promise<EngineProcess> {
   for (let tries = START_TRIES; ; tries -= 1) {
     const engine = await launch(start, settings, environment);
     if (typeof engine !== 'string') return engine;
-    if (tries === 1) throw new Error(`Chromium can't start. ${engine}`.trimEnd());
+    if (tries === 1) throw startFailure(engine);
     await new Promise((resolve) => setTimeout(resolve, NEXT_TRY_MS));
   }
 }
@@ -90,12 +94,20 @@ async function launch(
     });
   });
 
+  let isSilent = false;
+  const deadline = setTimeout(() => {
+    isSilent = true;
+    child.kill('SIGKILL');
+  }, start.longestSilenceMs ?? LONGEST_SILENCE_MS);
   let userAgent: string;
   try {
     ({ userAgent } = await devTools.send('Browser.getVersion'));
   } catch {
     await ended;
+    if (isSilent) throw startFailure(reasonIn(complaints));
     return reasonIn(complaints);
+  } finally {
+    clearTimeout(deadline);
   }
   // From here on it can speak of what people do. That is read, so that it never waits, and forgotten.
   child.stderr?.off('data', listen).resume();
@@ -124,6 +136,8 @@ async function launch(
 
 const LONGEST_END_MS = 3000;
 const LONGEST_COMPLAINTS = 20_000;
+
+const startFailure = (reason: string) => new Error(`Chromium can't start. ${reason}`.trimEnd());
 
 /** After a fatal fault comes a trace for the engine's developers; otherwise the last line says it. */
 function reasonIn(complaints: string): string {
