@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { type AddressInfo, createServer as createSocksServer } from 'node:net';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
 const asked: string[] = [];
 const server = createServer((_request, response) => response.end('here'));
@@ -14,14 +14,17 @@ beforeAll(async () => {
   await once(server.listen(0, '127.0.0.1'), 'listening');
 });
 
-afterAll(() => {
-  server.close();
-  vi.unstubAllEnvs();
+beforeEach(() => {
+  vi.resetModules();
+  asked.length = 0;
 });
+
+afterEach(() => vi.unstubAllEnvs());
+
+afterAll(() => server.close());
 
 it("goes by the computer's proxy, but to the computer itself directly", async () => {
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
-  vi.stubEnv('http_proxy', host);
   vi.stubEnv('https_proxy', host);
   const { fetch, sendUpload } = await import('./outside');
   await expect(fetch('https://updates.example/linux.json')).rejects.toThrow();
@@ -33,3 +36,36 @@ it("goes by the computer's proxy, but to the computer itself directly", async ()
   expect(await body.text()).toBe('here');
   expect(asked).toHaveLength(2);
 });
+
+it('has a socks proxy look up the names', async () => {
+  const said: Buffer[] = [];
+  const proxy = createSocksServer((line) => {
+    line.on('error', () => {});
+    line.on('data', (part) => {
+      said.push(part);
+      // No password is needed; then it can't be reached.
+      line.write(
+        said.length === 1 ? Buffer.from([5, 0]) : Buffer.from([5, 4, 0, 1, 0, 0, 0, 0, 0, 0]),
+      );
+    });
+  });
+  await once(proxy.listen(0, '127.0.0.1'), 'listening');
+  vi.stubEnv('https_proxy', `socks5h://127.0.0.1:${(proxy.address() as AddressInfo).port}`);
+  const { fetch } = await import('./outside');
+  await expect(fetch('https://updates.example/linux.json')).rejects.toThrow();
+  expect(String(said[1])).toContain('updates.example');
+  proxy.close();
+});
+
+it.each(['', 'none, thanks', 'ftp://127.0.0.1:1', 'http://'])(
+  'goes directly with the proxy "%s", and never by that of other addresses',
+  async (proxy) => {
+    vi.stubEnv('https_proxy', proxy);
+    vi.stubEnv('http_proxy', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+    const { fetch } = await import('./outside');
+    await expect(fetch('https://updates.invalid/')).rejects.toMatchObject({
+      cause: { code: expect.stringMatching(/^(ENOTFOUND|EAI_AGAIN)$/) },
+    });
+    expect(asked).toEqual([]);
+  },
+);

@@ -4,10 +4,13 @@ import { isOnThisComputer } from './settings';
 
 const { env } = process;
 const direct = new Agent();
-/** By the proxy that this computer's environment names, which Node.js itself doesn't heed. */
+/**
+ * By the proxy that this computer's environment names, which Node.js itself doesn't heed. All that lies
+ * outside speaks https, which goes by no other proxy.
+ */
 const byProxy = new EnvHttpProxyAgent({
-  httpProxy: withScheme(env.http_proxy ?? env.HTTP_PROXY),
-  httpsProxy: withScheme(env.https_proxy ?? env.HTTPS_PROXY),
+  httpProxy: '',
+  httpsProxy: readProxy(env.https_proxy ?? env.HTTPS_PROXY),
 });
 
 const wayTo = (address: string) => (isOnThisComputer(address) ? direct : byProxy);
@@ -22,7 +25,11 @@ export function sendUpload(
 export const fetch: typeof sendRequest = (address, options) =>
   sendRequest(address, { ...options, dispatcher: wayTo(String(address)) });
 
-/** Other programs take a proxy without one as well. */
-function withScheme(proxy: string | undefined): string | undefined {
-  return proxy && !proxy.includes('://') ? `http://${proxy}` : proxy;
+/** As other programs do; empty for none, and for what this client can't use, which would stop everything. */
+function readProxy(text = ''): string {
+  const address = (text.includes('://') ? text : `http://${text}`)
+    // Has the proxy look up the names, which this client always does.
+    .replace(/^socks5h:/i, 'socks5:');
+  const kind = URL.canParse(address) ? new URL(address).protocol : '';
+  return ['http:', 'https:', 'socks5:', 'socks:'].includes(kind) ? address : '';
 }
