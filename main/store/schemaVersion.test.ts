@@ -9,7 +9,7 @@ import { getCurrentVersion } from './schemaVersion';
 import type { Connection } from './store';
 import { createOldDatabase, messageRow, noKeyStore } from './testing';
 
-const NEWEST = 24;
+const NEWEST = 25;
 
 /** Each column as the engine lists it: name, type, "!" for NOT NULL, default, place in the key. */
 const SCHEMA: Record<string, string> = {
@@ -60,6 +60,7 @@ const SCHEMA: Record<string, string> = {
     'uploaded_up_to INTEGER, failure_reason TEXT, created_at INTEGER !, updated_at INTEGER !, ' +
     'note TEXT',
   meeting_chats: 'id TEXT #1, title TEXT, last_message TEXT',
+  choices: 'name TEXT #1, value TEXT !',
   unconfirmed: 'event TEXT ! #1, about TEXT ! #2, payload TEXT !',
 };
 
@@ -247,10 +248,10 @@ describe('the schema', () => {
   });
 
   it('leaves the database of a newer application alone', () => {
-    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 25'));
+    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 26'));
     const before = readFileSync(path);
     expect(() => manager.abrirPara('ana')).toThrow(
-      '⚠️ Versión de BD (25) es mayor que versión de la app (24).',
+      '⚠️ Versión de BD (26) es mayor que versión de la app (25).',
     );
     expect(readFileSync(path).equals(before)).toBe(true);
   });

@@ -7,8 +7,10 @@ import { AuthStore } from '../core/session';
 import { Tabs } from '../core/ui';
 import { CallAPhonePanel } from './call';
 import {
+  begunWork,
   CorrectRequirementsScreen,
   GetANumberWizard,
+  keepWork,
   MyNumbersList,
   NumberSettings,
 } from './ownNumbers';
@@ -23,12 +25,19 @@ const PANEL_ID = 'phone-numbers-panel';
 type View = { kind: 'list' | 'wizard' } | { kind: 'settings' | 'correction'; id: number };
 const LIST: View = { kind: 'list' };
 
+/** Where the person had begun something before they looked at something else. */
+function begunView(): View {
+  const { order, correction } = begunWork();
+  if (order) return { kind: 'wizard' };
+  return correction ? { kind: 'correction', id: correction.numberId } : LIST;
+}
+
 /** Calls to ordinary telephones, and the account's own numbers. */
 export function PhoneNumbersScreen() {
   const { t } = useTranslation();
   const userId = AuthStore((state) => state.user?.id);
-  const [tab, setTab] = useState<'call' | 'mine'>('call');
-  const [view, setView] = useState<View>(LIST);
+  const [view, setView] = useState(begunView);
+  const [tab, setTab] = useState<'call' | 'mine'>(view === LIST ? 'call' : 'mine');
   /** A call or an order is under way, which leaving would break off. */
   const [isBusy, setIsBusy] = useState(false);
   if (!isAllowListedAccount(userId)) return <Navigate to="/" replace />;
@@ -54,7 +63,7 @@ export function PhoneNumbersScreen() {
         panelId={PANEL_ID}
         onChange={(chosen) => {
           setTab(chosen);
-          setView(LIST);
+          setView(begunView());
         }}
       />
       <div id={PANEL_ID} role="tabpanel" aria-label={t(`phoneNumbers.tabs.${tab}`)}>
@@ -81,7 +90,11 @@ interface MyNumbersProps {
 }
 
 function MyNumbers({ view, setView, onBusyChange }: MyNumbersProps) {
-  const showList = () => setView(LIST);
+  const showList = () => {
+    // Who goes back gives up what was begun.
+    keepWork({ order: undefined, correction: undefined });
+    setView(LIST);
+  };
   const correct = (id: number) => setView({ kind: 'correction', id });
   switch (view.kind) {
     case 'wizard':

@@ -3,6 +3,7 @@ export { closeAccountDatabase } from './closeAccountDatabase';
 export { directConversationId, isGroupConversationId } from './conversationIds';
 export { conversationPreviewText, dropConversation, unknownName } from './conversationUpkeep';
 export { GroupsDB } from './groupsDB';
+export { keepChoice, readChoice } from './keptChoices';
 export {
   keepMeetingChatWords,
   type MeetingChatWords,

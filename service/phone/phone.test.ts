@@ -95,8 +95,9 @@ it.each([
 it('has the person called back on their own number, which one device answers', async () => {
   const wanted = { idempotency_key: 'number', country: 'FR', type: 'local' };
   const { id } = (await ask(ana, 'POST', '/phone-numbers', wanted)).body.data;
-  const isActive = async () =>
-    (await ask(ana, 'PATCH', `/phone-numbers/${id}`, { answer_mode: 'app' })).status;
+  // The language is that of another telephone, to which it was forwarded before.
+  const settings = { answer_mode: 'app', answer_language: 'de' };
+  const isActive = async () => (await ask(ana, 'PATCH', `/phone-numbers/${id}`, settings)).status;
   await expect.poll(isActive, { timeout: 5000 }).toBe(200);
   const window = service.connect('/', ana.token);
   const incoming = next(window, 'incoming_call');
@@ -107,7 +108,7 @@ it('has the person called back on their own number, which one device answers', a
     kind: 'phone_number',
     caller: { phone: '+33639980005' },
     line: { id },
-    languages: { caller: 'fr' },
+    languages: { caller: 'fr', you: 'es' },
   });
   const accepted = await ask(ana, 'POST', '/calls/accept', { call_session_id });
   expect(accepted.body).toMatchObject({ room_name, translation_enabled: true });

@@ -31,8 +31,8 @@ export function createPhone(needs: Needs) {
       const user = data.users.byId(userId);
       if (!user || line?.answer_mode !== 'app') return;
       const { id, number } = line;
-      const heard = line.answer_language ?? user.preferred_language ?? 'es';
-      const languages = { caller: language, callee: heard };
+      // The line's own language is that of whoever answers where it is forwarded to.
+      const languages = { caller: language, callee: user.preferred_language ?? 'es' };
       directCalls.placeFromTelephone(user, languages, { id, number, callerPhone: to });
     });
   }

@@ -22,6 +22,7 @@ const TABLES = [
   'meeting_participants',
   'meeting_recordings',
   'meeting_chats',
+  'choices',
 ];
 
 export type TestStore = ReturnType<typeof openStore>;

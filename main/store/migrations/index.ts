@@ -22,6 +22,7 @@ import { timesFromTheFuture } from './21-times-from-the-future';
 import { messageLookups } from './22-message-lookups';
 import { downloadingIndex } from './23-downloading-index';
 import { meetingChats } from './24-meeting-chats';
+import { choices } from './25-choices';
 import type { Migration } from './migration';
 
 /** In order; the place in the list is the version that a migration leads to. */
@@ -50,4 +51,5 @@ export const migrations: readonly Migration[] = [
   messageLookups,
   downloadingIndex,
   meetingChats,
+  choices,
 ];

@@ -64,6 +64,35 @@ const open = async () => {
 };
 const keys = () => api.startPhoneCall.mock.calls.map(([order]) => order.idempotencyKey);
 
+it('shows people the number that was chosen before, until another one is chosen', async () => {
+  const kept = new Map([['caller number', OWN.number]]);
+  const db = {
+    all: async (_sql: string, [name]: string[]) => {
+      const value = kept.get(name ?? '');
+      return { success: true, data: value ? [{ value }] : [] };
+    },
+    run: async (_sql: string, [name = '', value]: string[]) => {
+      if (value) kept.set(name, value);
+      else kept.delete(name);
+      return { success: true, data: { changes: 1 } };
+    },
+  };
+  vi.stubGlobal('desktopApi', { db });
+  const { container, unmount, dial } = await open();
+  const lists = () => [...container.querySelectorAll('select')];
+  const list = await vi.waitUntil(() => lists().find(({ value }) => value === OWN.number));
+  await dial('+33639980001');
+  await vi.waitFor(() =>
+    expect(api.checkDestination.mock.lastCall?.slice(0, 2)).toEqual(['+33639980001', OWN.number]),
+  );
+  await act(async () => {
+    list.value = '';
+    list.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  expect(kept.size).toBe(0);
+  await unmount();
+});
+
 it('repeats an order whose answer got lost, and places a new one after any other end', async () => {
   const { dial, press, reads, find, unmount } = await open();
   await reads(verify.offerDone);

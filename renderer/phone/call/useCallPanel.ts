@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { whileWanted } from '../../core/answers';
 import { useOfferedLanguages } from '../../core/configuration';
 import { defaultCountryFromLocale, toE164 } from '../../core/phoneNumbers';
 import { useProfileLanguage } from '../../core/session';
 import { useLatest } from '../../rooms';
+import { keepChoice, readChoice } from '../../store';
 import { usePhoneNumbersApi } from '../api';
 import { phoneLanguageChoices, suggestLanguageForCountry } from './phoneLanguages';
 import { useCallSetup } from './useCallSetup';
@@ -11,6 +13,8 @@ import { usePhoneCall } from './usePhoneCall';
 
 const SETUP_REFRESH_MIN_MS = 2000;
 const SETUP_PROBLEMS = ['caller_id_not_verified', 'caller_number_not_usable'];
+
+const CALLER_NUMBER = 'caller number';
 
 /** Never yet. */
 const LONG_AGO = Number.NEGATIVE_INFINITY;
@@ -30,10 +34,10 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
   const [isInvalid, setIsInvalid] = useState(false);
   const languages = useCallLanguages(setup?.languages ?? null, country);
   const { fromLanguage, toLanguage } = languages;
-  const [chosenNumber, setCallerNumber] = useState<string | null>(null);
+  const [chosenNumber, chooseCallerNumber] = useCallerNumber();
   const callerNumbers = setup?.numbers ?? [];
   const isListed = callerNumbers.some(({ number }) => number === chosenNumber);
-  const callerNumber = isListed ? chosenNumber : null;
+  const callerNumber = (isListed && chosenNumber) || null;
 
   const destination = toE164(country, dialed);
   const [freshness, setFreshness] = useState(0);
@@ -109,7 +113,7 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
     languages,
     callerNumbers,
     callerNumber,
-    setCallerNumber,
+    setCallerNumber: chooseCallerNumber,
     refreshNow,
     canCall:
       isOpen && !isRefused && !isSameLanguage && dialed !== '' && !!fromLanguage && !!toLanguage,
@@ -127,6 +131,23 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
       setIsInvalid(false);
     },
   };
+}
+
+/** Which number is shown to who is called: it holds until the person chooses another one. */
+function useCallerNumber() {
+  const [number, setNumber] = useState<string | null>();
+  useEffect(
+    () =>
+      whileWanted(readChoice(CALLER_NUMBER), (kept) => {
+        setNumber((chosen) => (chosen === undefined ? kept : chosen));
+      }),
+    [],
+  );
+  const choose = (chosen: string | null) => {
+    setNumber(chosen);
+    void keepChoice(CALLER_NUMBER, chosen);
+  };
+  return [number, choose] as const;
 }
 
 /** Who speaks what; the other person's language follows the country until somebody chooses it. */

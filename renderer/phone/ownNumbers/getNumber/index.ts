@@ -1,1 +1,2 @@
 export { GetANumberWizard } from './GetANumberWizard';
+export type { WizardState } from './wizardState';

@@ -12,6 +12,7 @@ import {
   PhoneNumbersApiContext,
   parsePhoneNumber,
 } from '../../api';
+import { keepWork } from '../begunWork';
 import { seenNumbers } from '../seenNumbers';
 import { GetANumberWizard } from './GetANumberWizard';
 import { orderKeys } from './orderKeys';
@@ -62,7 +63,9 @@ beforeEach(async () => {
   line = [];
   orderKeys().reset();
   seenNumbers.clear();
+  keepWork({ order: undefined });
   await open();
+  await begin();
 });
 
 afterEach(async () => {
@@ -76,6 +79,9 @@ async function open(): Promise<void> {
       <GetANumberWizard onClose={() => {}} />
     </PhoneNumbersApiContext>,
   );
+}
+
+async function begin(): Promise<void> {
   const offer = await vi.waitUntil(() => screen.container.querySelector('.number-offer'));
   await act(async () => (offer as HTMLElement).click());
   await choose('any');
@@ -163,12 +169,28 @@ it('gives who left during the order that number when they order the same again',
   expect(given.size).toBe(1);
 });
 
+it('goes on where the person was before they looked at something else', async () => {
+  await screen.press(back);
+  await choose('first');
+  await screen.unmount();
+  await open();
+  await screen.press(get.confirm);
+  await screen.reads(get.doneTitle);
+  expect([...given.values()]).toEqual(['+33199000037']);
+  await screen.unmount();
+  await open();
+  await screen.reads(get.chooseCountry);
+});
+
 it('orders another number for who has seen the one of which they were never told', async () => {
   line = [(take) => take() && NO_ANSWER];
   await screen.press(get.confirm);
   await screen.unmount();
+  // The way to the list is the way out of the order.
+  keepWork({ order: undefined });
   seenNumbers.add(1);
   await open();
+  await begin();
   await screen.press(get.confirm);
   await screen.reads(get.doneTitle);
   expect(given.size).toBe(2);
@@ -200,6 +222,7 @@ it("lets the next person order while somebody else's order is on its way", async
   await screen.unmount();
   signInAs('ben');
   await open();
+  await begin();
   expect(screen.text()).not.toContain(get.notice.may_be_in_progress);
   await screen.press(get.confirm);
   await screen.reads(get.doneTitle);

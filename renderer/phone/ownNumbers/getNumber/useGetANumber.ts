@@ -8,6 +8,7 @@ import {
 } from 'react';
 import { latestOnly, whileWanted } from '../../../core/answers';
 import { phoneFailure, usePhoneNumbersApi } from '../../api';
+import { begunWork, keepWork } from '../begunWork';
 import type { RequirementAnswer } from '../requirements';
 import { seenNumbers } from '../seenNumbers';
 import { orderKeys } from './orderKeys';
@@ -35,7 +36,7 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
   const api = usePhoneNumbersApi();
   const [loads] = useState(latestOnly);
   const [keys] = useState(orderKeys);
-  const [state, setState] = useState(WIZARD_START);
+  const [state, setState] = useState(resume);
   /** The present state also for what goes on after a request. */
   const now = useRef(state);
   const isOpen = useRef(false);
@@ -47,6 +48,8 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
   function change(changes: Partial<WizardState>): void {
     now.current = { ...now.current, ...changes };
     setState(now.current);
+    const isBegun = now.current.step !== 'offer' && now.current.step !== 'done';
+    keepWork({ order: isBegun ? now.current : undefined });
   }
 
   /** Null for an answer that came too late to count. */
@@ -64,6 +67,7 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
     void load(api.listCountries).then((countries) => {
       if (countries?.ok) change({ offers: countries.data });
       else if (countries) change({ error: countries.error });
+      if (now.current.step === 'pick' && !now.current.available) void loadAvailable();
     });
     // Only a note beside some countries: nobody waits for it, or hears that it failed.
     const stopWaiting = whileWanted(api.listApprovals(), (approvals) => {
@@ -180,7 +184,10 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
       const isUntold = outcome.next === 'done' && !isOpen.current;
       if (outcome.next === 'retry_same_key' || isUntold) keys.markAnswered(key);
       else keys.forget(key);
-      if (!isOpen.current) return;
+      if (!isOpen.current) {
+        if (isUntold && keys === orderKeys()) keepWork({ order: undefined });
+        return;
+      }
       change({ ordering: false, ...afterOrder(now.current, outcome) });
       if (outcome.next === 'pick_again') void loadAvailable();
     },
@@ -195,4 +202,9 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
       else onClose();
     },
   };
+}
+
+/** Where the person was before they looked at something else; what was under way then isn't any more. */
+function resume(): WizardState {
+  return { ...WIZARD_START, ...begunWork().order, loading: false, ordering: false, error: null };
 }

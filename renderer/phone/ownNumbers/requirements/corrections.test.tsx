@@ -10,6 +10,7 @@ import {
   parseRequirementsSet,
   type RequirementsCorrection,
 } from '../../api';
+import { keepWork } from '../begunWork';
 import { CorrectRequirementsScreen } from './CorrectRequirementsScreen';
 
 const { req, correct, errors, reason, status } = spanish.phoneNumbers;
@@ -48,6 +49,7 @@ const api = {
 } as unknown as typeof PhoneNumbersApi;
 
 beforeEach(async () => {
+  keepWork({ correction: undefined });
   await i18nReady;
   state = 'declined';
   answers = [];
@@ -84,6 +86,9 @@ it('asks only for what was refused, and sends it once under one key', async () =
   await screen.reads(req.doc.uploading);
   expect(canSend()).toBe(false);
   await act(async () => finishUpload({ ok: true, data: { documentId: 'd1' } }));
+  // One look at a chat in between.
+  await screen.unmount();
+  await open();
 
   answers = [NO_ANSWER, INCOMPLETE];
   await screen.press(correct.send);

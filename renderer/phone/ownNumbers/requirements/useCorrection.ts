@@ -9,6 +9,7 @@ import {
   type RequirementField,
   usePhoneNumbersApi,
 } from '../../api';
+import { begunWork, keepWork } from '../begunWork';
 import { type NumberStatus, normalizeNumberStatus } from '../numberStatus';
 import {
   buildRequirementAnswers,
@@ -28,10 +29,15 @@ export function useCorrection(numberId: number) {
   const [requests] = useState(latestOnly);
   const [loaded, setLoaded] = useState<Correctable | null>(null);
   const [error, setError] = useState<PhoneErrorCode | null>(null);
-  const [values, setValues] = useState<RequirementValues>(new Map());
+  const [values, setValues] = useState<RequirementValues>(() => {
+    const { correction } = begunWork();
+    return correction?.numberId === numberId ? correction.values : new Map();
+  });
   const [missing, setMissing] = useState<string[]>([]);
   const [uploading, setUploading] = useState<ReadonlySet<string>>(new Set());
   const [sending, setSending] = useState<'no' | 'now' | 'done'>('no');
+  /** Also for an answer that comes with another one. */
+  const latestValues = useRef(values);
   const isSending = useRef(false);
   const key = useRef<IdempotencyKeyRecord | null>(null);
 
@@ -63,6 +69,7 @@ export function useCorrection(numberId: number) {
     const answer = await requests.run(() => api.correctRequirements(numberId, correction));
     isSending.current = false;
     if (!answer.current) return;
+    if (answer.value.ok) keepWork({ correction: undefined });
     setSending(answer.value.ok ? 'done' : 'no');
     if (answer.value.ok) return;
     setError(answer.value.error);
@@ -78,7 +85,10 @@ export function useCorrection(numberId: number) {
     isUploading: uploading.size > 0,
     send,
     setAnswer(fieldId: string, answer: RequirementAnswer | null): void {
-      setValues((before) => new Map(before).set(fieldId, answer));
+      const changed = new Map(latestValues.current).set(fieldId, answer);
+      latestValues.current = changed;
+      setValues(changed);
+      keepWork({ correction: { numberId, values: changed } });
       setMissing((before) => before.filter((id) => id !== fieldId));
     },
     setFieldUploading(fieldId: string, isUploading: boolean): void {
