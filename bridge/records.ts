@@ -2,6 +2,9 @@
 
 export type CallWindowType = 'audio' | 'video' | 'group';
 
+/** Told to a page that has loaded anew in the middle of its conversation, after a crash, say. */
+type IsReturn = true;
+
 /** What a page hands over to open the call window, and what the call window's page reads back. */
 export interface CallWindowRecord {
   type: CallWindowType;
@@ -14,11 +17,13 @@ export interface CallWindowRecord {
   sourceLanguage: string;
   /** Language of the other side. */
   targetLanguage: string;
+  isReturn?: IsReturn;
   [field: string]: unknown;
 }
 
 export interface MeetingWindowRecord {
   meetingId: string;
+  isReturn?: IsReturn;
   [field: string]: unknown;
 }
 
@@ -33,6 +38,7 @@ export interface ParticipantWindowData {
   voiceGender?: string;
   inputDeviceId?: string;
   outputDeviceId?: string;
+  isReturn?: IsReturn;
   [field: string]: unknown;
 }
 

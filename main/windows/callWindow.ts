@@ -31,9 +31,9 @@ export function registerCallWindow(
     console.log('📞 [MAIN] Cerrando ventana de llamada...');
     return callWindow.close();
   });
-  shell.ipc.handle('call:get-window-data', () => {
+  shell.ipc.handle('call:get-window-data', (page) => {
     console.log('📞 [MAIN] Obteniendo datos de ventana de llamada...');
-    return callWindow.data();
+    return callWindow.fetchData(page);
   });
   shell.ipc.handle('call:is-call-window', (sender) => sender === callWindow.window());
 }

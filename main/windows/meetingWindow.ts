@@ -26,7 +26,7 @@ export function registerMeetingWindow(
 
   shell.ipc.handle('meeting:open-window', (_sender, record) => meetingWindow.open(record));
   shell.ipc.handle('meeting:close-window', () => meetingWindow.close());
-  shell.ipc.handle('meeting:get-window-data', () => meetingWindow.data());
+  shell.ipc.handle('meeting:get-window-data', meetingWindow.fetchData);
   shell.ipc.handle('meeting:has-window', () => meetingWindow.window() !== null);
   shell.ipc.handle('meeting:focus-window', () => {
     const window = meetingWindow.window();

@@ -98,7 +98,7 @@ export function registerParticipantWindows(
         ? `🎧 [MAIN] Datos para la ventana de participante ${slots.indexOf(slot) + 1}`
         : '🎧 [MAIN] Datos de participante pedidos por otra ventana',
     );
-    return slot?.data ?? null;
+    return slot?.fetchData(sender) ?? null;
   });
 
   shell.ipc.handle('local-translation:is-participant-window', (sender) => {

@@ -45,6 +45,19 @@ describe('the call window', () => {
     expect(main.sentOn('call-window-closed')).toHaveLength(1);
   });
 
+  it('tells a page that loads anew, after a crash, say, that it comes back', async () => {
+    await shell.ask(main, 'call:open-window', firstCall);
+    const call = newestWindow();
+    const read = () => shell.ask(call, 'call:get-window-data');
+    // In development each page reads twice.
+    expect([await read(), await read()]).toEqual([firstCall, firstCall]);
+    call.reload();
+    expect(await read()).toEqual({ ...(firstCall as object), isReturn: true });
+    await call.close();
+    await shell.ask(main, 'call:open-window', secondCall);
+    expect(await shell.ask(newestWindow(), 'call:get-window-data')).toEqual(secondCall);
+  });
+
   it('has closed, and the main window knows it, before a close request is answered', async () => {
     await shell.ask(main, 'call:open-window', firstCall);
     const call = newestWindow();

@@ -2,7 +2,7 @@ import type { BridgeResult, Opened } from '../../bridge';
 import type { DesktopShell, ShellWindow } from '../../shell/desktopShell';
 import { failureMessage } from '../failureMessage';
 import { bringForward, createVisibleWindow, loadPage } from './appWindow';
-import { createWindowSlot } from './windowSlot';
+import { createWindowSlot, type WindowSlot } from './windowSlot';
 
 export interface SecondaryWindowKind {
   /** As the log calls it. */
@@ -29,8 +29,8 @@ export interface SecondaryWindow<Data> {
   open(data: Data): BridgeResult<Opened>;
   close(): Promise<BridgeResult>;
   window(): ShellWindow | null;
-  /** What the window was opened with. */
-  data(): Data | null;
+  /** For its page: what the window was opened with. */
+  fetchData: WindowSlot<Data>['fetchData'];
 }
 
 export function createSecondaryWindow<Data>(
@@ -75,6 +75,6 @@ export function createSecondaryWindow<Data>(
     },
 
     window: slot.window,
-    data: () => slot.data,
+    fetchData: slot.fetchData,
   };
 }

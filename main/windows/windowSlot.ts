@@ -10,6 +10,8 @@ export interface WindowSlot<Data> {
   /** The window that is open and not already closing. */
   window(): ShellWindow | null;
   data: Data | null;
+  /** For a page. One that has loaded anew, after a crash, say, comes back into the middle of it all. */
+  fetchData(page: ShellWindow): (Data & { isReturn?: true }) | null;
   /** `onClosed` tells of the window's end, unless a successor has the place by then. */
   fill(window: ShellWindow, onClosed: () => void): void;
   /** Gives the place free and hands out the window that had it. */
@@ -20,12 +22,23 @@ export interface WindowSlot<Data> {
 
 export function createWindowSlot<Data>(): WindowSlot<Data> {
   let holder: ShellWindow | null = null;
+  let hasFetched = false;
+  let isReturn = false;
 
   const slot: WindowSlot<Data> = {
     data: null,
     window: () => holder,
+    fetchData(page) {
+      if (page === holder) hasFetched = true;
+      return slot.data && { ...slot.data, ...(isReturn && { isReturn }) };
+    },
     fill(window, onClosed) {
       holder = window;
+      hasFetched = false;
+      isReturn = false;
+      window.on('start-loading', () => {
+        if (holder === window) isReturn ||= hasFetched;
+      });
       const leave = () => {
         if (holder === window) slot.release();
       };

@@ -6,7 +6,14 @@ import { callContact, callStore, StartingVideoCall } from '../calls';
 import { i18nReady } from '../core/language';
 import { noticeStore } from '../core/notices';
 import { AuthStore, markTokenRestored } from '../core/session';
-import { fakeService, type OpenedScreen, openScreen, type Reply, signInAs } from '../core/testing';
+import {
+  fakeMicrophone,
+  fakeService,
+  type OpenedScreen,
+  openScreen,
+  type Reply,
+  signInAs,
+} from '../core/testing';
 import type { Contact } from '../people';
 import { PhoneNumbersScreen } from '../phone';
 import { FakeRoom } from '../rooms/testing/fakeRoom';
@@ -106,6 +113,7 @@ beforeEach(async () => {
     onCallWindowClosed: () => () => {},
   };
   vi.stubGlobal('desktopApi', { callWindow });
+  fakeMicrophone();
   running = new Set();
   service = fakeService();
   const data = (value: unknown) => ({ body: { data: value } });

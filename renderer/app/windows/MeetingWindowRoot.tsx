@@ -74,7 +74,10 @@ function startMeetingWindow(): () => void {
 async function readEntry(): Promise<MeetingWindowEntry | null> {
   try {
     const entry = (await desktopApi.meetingWindow.getData()) as MeetingWindowEntry | null;
-    if (entry?.session?.token) return entry;
+    if (entry?.session?.token) {
+      // A page that comes back doesn't know what the person had switched off by then.
+      return entry.isReturn ? { ...entry, micEnabled: false, cameraEnabled: false } : entry;
+    }
     logger.general.warn('[Reunión] La ventana abrió sin sesión');
   } catch (error) {
     logger.general.error('[Reunión] No se pudo leer la sesión de la ventana:', error);

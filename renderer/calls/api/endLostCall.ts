@@ -57,3 +57,14 @@ async function endLost(
   }
   return false;
 }
+
+/** The id of the call that this person has placed to somebody, and that rings or goes on. */
+export async function findPlacedCall(calleeId: string): Promise<string | null> {
+  const call = asRecords(await callService.getCallHistory(5)).find(
+    ({ outgoing, status, with: callee }) =>
+      outgoing === true &&
+      (status === 'ringing' || status === 'active') &&
+      asRecord(callee).id === calleeId,
+  );
+  return call ? String(call.id) : null;
+}

@@ -12,7 +12,7 @@ export {
   endVideoCallWhileLeaving,
   leaveGroupCallWhileLeaving,
 } from './endCallWhileLeaving';
-export { endLostCall, endLostGroupCall, waitForLook } from './endLostCall';
+export { endLostCall, endLostGroupCall, findPlacedCall, waitForLook } from './endLostCall';
 export {
   type GroupCallToJoin,
   groupCallService,

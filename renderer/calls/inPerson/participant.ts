@@ -39,8 +39,8 @@ export class Participant {
   ) {
     const { participantNumber } = data;
     this.number = participantNumber;
-    this.state = { participantNumber, status: 'disconnected', isMuted: false };
-    this.devices = ownMicrophone(data, () => this.tellSilence());
+    this.state = { participantNumber, status: 'disconnected', isMuted: data.isReturn === true };
+    this.devices = ownMicrophone(data, () => this.tellSilence(), !data.isReturn);
     this.devices.onChange(() => this.show({ isMuted: !this.devices.getWishes().microphone }));
     this.stopWatching = this.devices.watch();
   }

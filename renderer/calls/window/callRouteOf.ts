@@ -5,7 +5,10 @@ export function callRouteOf(record: CallWindowRecord): { path: string; state: ob
   const { inputDeviceId, outputDeviceId, sourceLanguage } = record;
   switch (record.type) {
     case 'audio':
-      return { path: '/call', state: { inputDeviceId, outputDeviceId, sourceLanguage } };
+      return {
+        path: '/call',
+        state: { ...wantedMedia(record), inputDeviceId, outputDeviceId, sourceLanguage },
+      };
     case 'video':
       return record.callSessionId ? placedVideoCall(record) : videoCallToPlace(record);
     case 'group':
@@ -40,6 +43,7 @@ function videoCallToPlace(record: CallWindowRecord) {
     avatarUrl: record.remoteAvatarUrl,
     ...languagesAndDevices(record),
     callerVoiceGender: record.callerVoiceGender ?? 'female',
+    isReturn: record.isReturn,
   };
   return { path: '/starting-video-call', state };
 }
@@ -60,7 +64,10 @@ function groupCall(record: CallWindowRecord) {
   };
 }
 
-function wantedMedia({ initialMicEnabled = true, initialCameraEnabled = true }: CallWindowRecord) {
+/** A page that comes back doesn't know what the person had switched off by then. */
+function wantedMedia(record: CallWindowRecord) {
+  const { initialMicEnabled = true, initialCameraEnabled = true, isReturn } = record;
+  if (isReturn) return { initialMicEnabled: false, initialCameraEnabled: false };
   return { initialMicEnabled, initialCameraEnabled };
 }
 

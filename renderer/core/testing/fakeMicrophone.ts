@@ -58,15 +58,18 @@ export function fakeMicrophone() {
   };
   vi.stubGlobal('MediaRecorder', FakeRecorder);
   vi.stubGlobal('AudioContext', FakeAudioContext);
-  vi.stubGlobal('navigator', {
-    language: navigator.language,
-    mediaDevices: {
-      async getUserMedia() {
-        await microphone.grant();
-        microphone.isOpen = true;
-        return { getTracks: () => [track] };
-      },
+  const mediaDevices = {
+    async getUserMedia() {
+      await microphone.grant();
+      microphone.isOpen = true;
+      return { getTracks: () => [track] };
     },
-  });
+  };
+  vi.stubGlobal(
+    'navigator',
+    new Proxy(navigator, {
+      get: (real, name) => (name === 'mediaDevices' ? mediaDevices : Reflect.get(real, name)),
+    }),
+  );
   return microphone;
 }

@@ -16,4 +16,6 @@ export interface MeetingRoomEntry {
 /** Also tells the meeting's window which meeting it shows. */
 export interface MeetingWindowEntry extends MeetingRoomEntry {
   meetingId: string;
+  /** The page has loaded anew in the middle of the meeting. */
+  isReturn?: true;
 }

@@ -22,7 +22,6 @@ export interface GroupCallLobbyProps {
 /** Before a group's call has its own window: whom it is with, and with what one goes in. */
 export function GroupCallLobby(props: GroupCallLobbyProps) {
   const { groupId, media, isBusy } = props;
-  const { microphone, camera } = media;
   const avatarUrl = GroupsStore(
     ({ groups }) => groups.find(({ id }) => id === groupId)?.avatar_url,
   );
@@ -43,10 +42,10 @@ export function GroupCallLobby(props: GroupCallLobbyProps) {
       icon={<Users size={56} />}
       avatarUrl={avatarUrl}
       status={props.status}
-      microphoneEnabled={microphone}
-      cameraEnabled={camera}
-      onToggleMicrophone={() => media.setMicrophone(!microphone)}
-      onToggleCamera={() => media.setCamera(!camera)}
+      microphoneEnabled={media.isOn.microphone}
+      cameraEnabled={media.isOn.camera}
+      onToggleMicrophone={() => media.press('microphone')}
+      onToggleCamera={() => media.press('camera')}
       isBusy={isBusy}
       before={props.children && hangUp}
       after={props.children ?? hangUp}

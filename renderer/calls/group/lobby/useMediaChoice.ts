@@ -1,23 +1,20 @@
-import { useState } from 'react';
+import { tellDeviceTrouble, useOwnDevices } from '../../../rooms';
 import { groupCallStore } from '../groupCallStore';
 
 export type MediaChoice = ReturnType<typeof useMediaChoice>;
 
 /** With or without voice and picture: only a choice as long as the call has no screen. */
-export function useMediaChoice(microphoneAtFirst = true, cameraAtFirst = true) {
-  const [microphone, setMicrophone] = useState(microphoneAtFirst);
-  const [camera, setCamera] = useState(cameraAtFirst);
+export function useMediaChoice(microphone = true, camera = true) {
+  const { devices, isOn } = useOwnDevices({ microphone, camera }, tellDeviceTrouble);
   return {
-    microphone,
-    setMicrophone,
-    camera,
-    setCamera,
+    isOn,
+    press: devices.press,
     /** What the next screen begins with. */
     handOn() {
       const { setMicrophoneEnabled, setCameraEnabled } = groupCallStore.getState();
-      setMicrophoneEnabled(microphone);
-      setCameraEnabled(camera);
-      return { initialMicEnabled: microphone, initialCameraEnabled: camera };
+      setMicrophoneEnabled(isOn.microphone);
+      setCameraEnabled(isOn.camera);
+      return { initialMicEnabled: isOn.microphone, initialCameraEnabled: isOn.camera };
     },
   };
 }

@@ -30,6 +30,8 @@ const OVER: CallPhase[] = ['ending', 'ended', 'error'];
 
 /** What the set-up of the call has chosen. */
 export interface CallRouteState {
+  /** True when absent. */
+  initialMicEnabled?: boolean;
   inputDeviceId?: string;
   outputDeviceId?: string;
   /** What this person speaks. */

@@ -11,6 +11,7 @@ import { useVoiceInRoom } from '../useVoiceInRoom';
 import { useWhenLeftAlone } from '../useWhenLeftAlone';
 
 interface AudioCallOptions {
+  initialMicEnabled?: boolean;
   inputDeviceId?: string;
   isTranslated: boolean;
 }
@@ -18,7 +19,7 @@ interface AudioCallOptions {
 /** An audio call from ringing to its end: joins the room once both sides want it, and leaves it. */
 export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const { callSessionId, callState, liveKitToken, liveKitRoomUrl, connectionQuality } = call;
-  const { inputDeviceId, isTranslated } = options;
+  const { initialMicEnabled = true, inputDeviceId, isTranslated } = options;
   const [isHangingUp, setIsHangingUp] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
   const [isRoomLost, setIsRoomLost] = useState(false);
@@ -27,7 +28,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const otherVoice = useVoiceInRoom();
 
   const media = useLiveKitRoom({
-    initialMedia: { microphone: true, camera: false },
+    initialMedia: { microphone: initialMicEnabled, camera: false },
     inputDeviceId,
     onConnectionQualityChanged: callStore.getState().setConnectionQuality,
     onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),

@@ -1,8 +1,8 @@
 import { PhoneOff } from 'lucide-react';
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import { AnswerButton, Badge } from '../../../core/ui';
+import { tellDeviceTrouble, useOwnDevices } from '../../../rooms';
 import { showLanguagePair, shownName } from '../../widgets';
 import { useContactAvatar } from '../useContactAvatar';
 import { RingingPage } from './RingingPage';
@@ -20,13 +20,13 @@ export function StartingVideoCall() {
 function Calling({ wanted }: { wanted: StartingVideoCallRouteState }) {
   const { userId, username, translationEnabled, sourceLanguage, targetLanguage } = wanted;
   const { t } = useTranslation();
-  const [microphoneEnabled, setMicrophoneEnabled] = useState(true);
-  const [cameraEnabled, setCameraEnabled] = useState(true);
+  const isNew = !wanted.isReturn;
+  const { devices, isOn } = useOwnDevices({ microphone: isNew, camera: isNew }, tellDeviceTrouble);
   const contactAvatar = useContactAvatar(userId, username);
   const avatarUrl = wanted.avatarUrl ?? contactAvatar;
   const call = useStartingVideoCall(
     { ...wanted, avatarUrl },
-    { initialMicEnabled: microphoneEnabled, initialCameraEnabled: cameraEnabled },
+    { initialMicEnabled: isOn.microphone, initialCameraEnabled: isOn.camera },
   );
   const isPairShown = showLanguagePair(translationEnabled, sourceLanguage, targetLanguage);
   return (
@@ -35,10 +35,10 @@ function Calling({ wanted }: { wanted: StartingVideoCallRouteState }) {
       username={shownName(username)}
       avatarUrl={avatarUrl}
       status={t('videoCall.calling')}
-      microphoneEnabled={microphoneEnabled}
-      cameraEnabled={cameraEnabled}
-      onToggleMicrophone={() => setMicrophoneEnabled(!microphoneEnabled)}
-      onToggleCamera={() => setCameraEnabled(!cameraEnabled)}
+      microphoneEnabled={isOn.microphone}
+      cameraEnabled={isOn.camera}
+      onToggleMicrophone={() => devices.press('microphone')}
+      onToggleCamera={() => devices.press('camera')}
       isBusy={call.isCancelled}
       badge={
         translationEnabled && (

@@ -25,6 +25,8 @@ export interface StartingVideoCallRouteState extends CallSettings {
   username: string;
   avatarUrl?: string;
   callerVoiceGender?: string;
+  /** This window had placed the call already, and comes back after a crash. */
+  isReturn?: boolean;
 }
 
 /** What a screen was opened with; a window that was loaded anew knows nothing of it any more. */

@@ -13,6 +13,7 @@ import {
   endActiveCallWhileLeaving,
   endLostCall,
   endVideoCallWhileLeaving,
+  findPlacedCall,
   otherCallText,
   type PlacedVideoCall,
   type RingingCall,
@@ -143,7 +144,19 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     [],
   );
 
+  /** A window that comes back after a crash doesn't ring anew. */
+  const comeBack = async () => {
+    const call_session_id = await findPlacedCall(wanted.userId);
+    if (!isFollowed.current) return;
+    if (!call_session_id) return leave();
+    isOpen.current = true;
+    const unknown = { room_name: '', token: '', livekit_url: '', translation_enabled: undefined };
+    placedCall.current = { success: true, call_session_id, ...unknown };
+    await catchUp();
+  };
+
   const start = async () => {
+    if (wanted.isReturn) return comeBack();
     isOpen.current = true;
     try {
       const call = await videoCallService.startVideoCall({
