@@ -20,6 +20,11 @@ interface RoomPage extends Window {
   /** The loudest that has come from a track so far, from 0 to 1. */
   loudness: Record<string, number>;
 }
+/** Without the older forms of these two. */
+interface Connection {
+  createOffer(options?: RTCOfferOptions): Promise<RTCSessionDescriptionInit>;
+  setLocalDescription(description?: RTCSessionDescriptionInit): Promise<void>;
+}
 declare const window: RoomPage & typeof globalThis;
 
 let folder: string;
@@ -51,9 +56,14 @@ afterAll(async () => {
 });
 
 /** Joins, and listens to whatever the test asks for. */
-async function joinAs(identity: string, language: string, speaks = true): Promise<Page> {
+async function joinAs(
+  identity: string,
+  language: string,
+  { speaks = true, beforehand = () => {} } = {},
+): Promise<Page> {
   const permissions = speaks ? ['microphone', 'camera'] : [];
   const page = await browser.newPage({ ignoreHTTPSErrors: true, permissions });
+  await page.addInitScript(beforehand);
   await page.addInitScript(() => {
     window.sockets = [];
     window.WebSocket = class extends WebSocket {
@@ -138,7 +148,7 @@ it('lets people hear and read each other in their own language', async () => {
 });
 
 it('lets somebody listen who may not use a microphone', async () => {
-  const cai = await joinAs('cai', 'en', false);
+  const cai = await joinAs('cai', 'en', { speaks: false });
   await listenTo(cai, 'translator_call#ana', 'translator_voice_en');
   await hear(cai, 'translator_voice_en');
   await cai.evaluate(() => window.room.disconnect());
@@ -178,6 +188,22 @@ it('shows the camera', async () => {
   await bea.waitForFunction(() => (document.querySelector('video')?.videoWidth ?? 0) > 0);
 });
 
+it('carries the media of browsers that offer it in another form', async () => {
+  const dan = await joinAs('dan', 'en', { beforehand: offerOtherwise });
+  await dan.evaluate(() =>
+    window.room.localParticipant.setCameraEnabled(true, {}, { name: "dan's camera" }),
+  );
+  await listenTo(ana, 'dan', "dan's camera");
+  await ana.waitForFunction(() => (document.querySelector('video')?.videoWidth ?? 0) > 0);
+  await listenTo(ana, 'translator_call#dan', 'translator_voice_es');
+  await hear(ana, 'translator_voice_es');
+  await listenTo(dan, 'bea', '');
+  await listenTo(dan, 'translator_call#ana', 'translator_voice_en');
+  await hear(dan, '');
+  await hear(dan, 'translator_voice_en');
+  await dan.evaluate(() => window.room.disconnect());
+});
+
 it('hears a sample person in both languages', async () => {
   const chloe = rooms.joinSpeaker('call', { identity: 'chloe', name: 'Chloé', language: 'fr' });
   await listenTo(ana, 'chloe', 'microphone');
@@ -189,3 +215,28 @@ it('hears a sample person in both languages', async () => {
   chloe.leave();
   await ana.waitForFunction(() => !window.room.remoteParticipants.has('translator_call#chloe'));
 });
+
+/**
+ * Not every browser names a track as it is called in the page, and some offer each section but the first
+ * on port 0 until there is a connection.
+ */
+function offerOtherwise(): void {
+  const connection = RTCPeerConnection.prototype as unknown as Connection;
+  const { createOffer, setLocalDescription } = connection;
+  connection.createOffer = async function (options) {
+    const offer = await createOffer.call(this, options);
+    const [start, first, ...others] = (offer.sdp ?? '').split(/^(?=m=)/m);
+    const changed = others.map((section) =>
+      section.replace(/^(m=(?:audio|video)) 9 (.*\r\n)/, '$1 0 $2a=bundle-only\r\n'),
+    );
+    const sdp = [start, first, ...changed].join('').replace(/^(a=msid:\S+) (\S+)/gm, '$1 {$2}');
+    return { type: 'offer', sdp };
+  };
+  connection.setLocalDescription = function (description) {
+    const sdp = description?.sdp
+      ?.replace(/^(m=(?:audio|video)) 0 /gm, '$1 9 ')
+      .replace(/^a=bundle-only\r\n/gm, '')
+      .replace(/^(a=msid:\S+) \{(\S+)\}/gm, '$1 $2');
+    return setLocalDescription.call(this, description && { type: description.type, sdp });
+  };
+}

@@ -14,8 +14,8 @@ interface Publication {
   track: PublishedTrack;
   /** The client's own name for the track. */
   trackId: string;
-  /** Where it sends, once an offer has told it. */
-  mid?: string;
+  /** Where it sends, once an offer has told it, and its name there. */
+  place?: Pick<Section, 'mid' | 'trackId'>;
   /** What its packets are marked with. */
   source?: number;
   pictureRequestedAtMs: number;
@@ -47,6 +47,21 @@ export function createPublishing(
     participant.tracks.delete(publication.track.info.sid);
   }
 
+  function findPlace({ track, trackId }: Publication, sections: Section[]): Section | undefined {
+    const sending = sections.filter(({ use }) => use === 'sends');
+    const others = [...publications].filter((other) => other.trackId !== trackId);
+    return (
+      sending.find((section) => section.trackId === trackId) ??
+      sending.find(
+        (section) =>
+          section.kind === track.kind &&
+          others.every(
+            ({ place, trackId }) => place?.mid !== section.mid && trackId !== section.trackId,
+          ),
+      )
+    );
+  }
+
   return {
     allowFullQuality,
 
@@ -74,25 +89,23 @@ export function createPublishing(
     follow(sections: Section[]): boolean {
       const before = publications.size;
       for (const publication of [...publications]) {
-        if (publication.mid === undefined) continue;
-        const section = sections.find(({ mid }) => mid === publication.mid);
-        const successor = [...publications].some(
-          ({ mid, trackId }) => mid === undefined && trackId === section?.trackId,
-        );
-        if (section?.use !== 'sends' || successor) remove(publication);
+        const { place, track } = publication;
+        if (!place) continue;
+        const section = sections.find(({ mid }) => mid === place.mid);
+        const hasSuccessor =
+          section?.trackId !== place.trackId &&
+          [...publications].some((other) => !other.place && other.track.kind === track.kind);
+        if (section?.use !== 'sends' || hasSuccessor) remove(publication);
       }
-      for (const publication of publications) {
-        publication.mid ??= sections.find(
-          ({ use, trackId }) => use === 'sends' && trackId === publication.trackId,
-        )?.mid;
-      }
+      for (const publication of publications)
+        publication.place ??= findPlace(publication, sections);
       return publications.size < before;
     },
 
     receive(packet: MediaPacket, mid: string | undefined): void {
       let publication = [...publications].find(({ source }) => source === packet.source);
       if (!publication && mid !== undefined) {
-        publication = [...publications].find((candidate) => candidate.mid === mid);
+        publication = [...publications].find(({ place }) => place?.mid === mid);
         if (!publication) return;
         publication.source = packet.source;
         allowFullQuality();

@@ -28,6 +28,10 @@ const OFFER = [
   'm=audio 0 UDP/TLS/RTP/SAVPF 111',
   'a=mid:4',
   'a=recvonly',
+  'm=audio 0 UDP/TLS/RTP/SAVPF 111',
+  'a=bundle-only',
+  'a=mid:5',
+  'a=recvonly',
   '',
 ].join('\r\n');
 
@@ -36,6 +40,7 @@ it('reads what an offer has on each section, and leaves out what was given up', 
     { mid: '1', kind: 'audio', use: 'receives' },
     { mid: '2', kind: 'video', use: 'sends', trackId: 'camera-1' },
     { mid: '3', kind: 'audio', use: 'nothing', trackId: 'microphone-1' },
+    { mid: '5', kind: 'audio', use: 'receives' },
   ]);
 });
 

@@ -4,7 +4,7 @@ export interface Section {
   kind: 'audio' | 'video';
   /** Whether the client sends there, or waits for something to receive. */
   use: 'sends' | 'receives' | 'nothing';
-  /** The client's own name for the track that it sends. */
+  /** A name for the track that is sent; not every browser takes the one that the track has in the page. */
   trackId?: string;
 }
 
@@ -12,7 +12,9 @@ export function readSections(offer: string): Section[] {
   return splitSections(offer).flatMap((text) => {
     const [, kind, port] = /^m=(audio|video) (\d+)/.exec(text) ?? [];
     const mid = /^a=mid:(\S+)/m.exec(text)?.[1];
-    if (!kind || !mid || port === '0') return [];
+    // Some browsers offer a section that isn't used yet on port 0, too, and say so.
+    const isGivenUp = port === '0' && !/^a=bundle-only\r?$/m.test(text);
+    if (!kind || !mid || isGivenUp) return [];
     const direction = /^a=(sendrecv|sendonly|recvonly|inactive)\r?$/m.exec(text)?.[1];
     return {
       mid,
