@@ -64,7 +64,7 @@ export function EmojiPicker({ alElegir, disabled = false }: EmojiPickerProps) {
       {isShown && (
         <div
           ref={liftAbove}
-          popover="manual"
+          popover={CAN_STAND_BESIDE ? 'manual' : undefined}
           role="dialog"
           aria-label={t('emoji.open')}
           className="emoji-panel"
@@ -148,9 +148,13 @@ function keepFocus(event: MouseEvent): void {
   event.preventDefault();
 }
 
+/** Elsewhere a lifted panel would stand above the window. */
+const CAN_STAND_BESIDE = globalThis.CSS?.supports?.('position-area: top') ?? false;
+
 /** Above all that would cut it off, beside the button. A browser that can't draws it in its place. */
 function liftAbove(panel: HTMLElement | null): void {
-  if (panel?.parentElement) panel.showPopover?.({ source: panel.parentElement });
+  if (!CAN_STAND_BESIDE || !panel?.parentElement) return;
+  panel.showPopover?.({ source: panel.parentElement });
 }
 
 function membersOf(group: HTMLElement): HTMLElement[] {

@@ -1,3 +1,6 @@
+import { hasDesktop } from '../desktop';
+import { asRecord, nonEmptyText } from '../net';
+
 /** Lets a guest into one meeting again as the same person. */
 export interface GuestPass {
   /** The service's credential; nobody here looks into it. */
@@ -9,18 +12,50 @@ export interface GuestPass {
   displayName?: string;
 }
 
-/** By the meeting's code. In memory only: on a shared computer the next guest is somebody else. */
+/** By the meeting's code. On a shared computer the next guest is somebody else: no file keeps them. */
 const passes = new Map<string, GuestPass>();
 
-export const GuestCredentialStore = {
-  guestPassFor: (joinCode: string): GuestPass | undefined => passes.get(joinCode),
+/**
+ * Phones load a page anew by themselves: beside the memory the tab keeps the pass of who hasn't hung up.
+ * A member's windows have no use for it.
+ */
+const tab = {
+  nameOf: (joinCode: string) => `tavio.guestPass.${joinCode}`,
 
-  guestJwtFor: (joinCode: string): string | undefined =>
-    passes.get(joinCode)?.guestJwt || undefined,
+  read(joinCode: string): GuestPass | undefined {
+    if (hasDesktop()) return undefined;
+    try {
+      const stored = asRecord(JSON.parse(sessionStorage.getItem(tab.nameOf(joinCode)) ?? 'null'));
+      const { guestJwt, identity, expiresAt, displayName } = stored as Partial<GuestPass>;
+      if (!nonEmptyText(guestJwt) || !nonEmptyText(identity)) return undefined;
+      return { guestJwt, identity, expiresAt, displayName } as GuestPass;
+    } catch {
+      return undefined;
+    }
+  },
+
+  keep(joinCode: string, pass: GuestPass): void {
+    if (hasDesktop()) return;
+    try {
+      sessionStorage.setItem(tab.nameOf(joinCode), JSON.stringify(pass));
+    } catch {
+      // Then the guest knocks again.
+    }
+  },
+};
+
+function passFor(joinCode: string): GuestPass | undefined {
+  return passes.get(joinCode) ?? tab.read(joinCode);
+}
+
+export const GuestCredentialStore = {
+  guestPassFor: passFor,
+
+  guestJwtFor: (joinCode: string): string | undefined => passFor(joinCode)?.guestJwt || undefined,
 
   /** Two people may join one meeting from one page, one after the other. */
   readGuestPass(joinCode: string, displayName: string): string | undefined {
-    const pass = passes.get(joinCode);
+    const pass = passFor(joinCode);
     return pass?.displayName === displayName ? pass.guestJwt || undefined : undefined;
   },
 
@@ -30,9 +65,19 @@ export const GuestCredentialStore = {
     guestJwt: string,
     identity: string,
     expiresAt?: number,
-    displayName = passes.get(joinCode)?.displayName,
+    displayName?: string,
   ): void {
-    passes.set(joinCode, { guestJwt, identity, expiresAt, displayName });
+    const isRenewal = displayName === undefined;
+    const name = displayName ?? passFor(joinCode)?.displayName;
+    const pass = { guestJwt, identity, expiresAt, displayName: name };
+    passes.set(joinCode, pass);
+    // A renewal may come after its guest has hung up.
+    if (!isRenewal || tab.read(joinCode)) tab.keep(joinCode, pass);
+  },
+
+  /** The guest has hung up: whoever loads the page next knocks. */
+  forgetInTab(joinCode: string): void {
+    sessionStorage.removeItem(tab.nameOf(joinCode));
   },
 
   isSameGuest: (pass: GuestPass | undefined, identity: string): boolean =>

@@ -1,0 +1,37 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+const CODE = '439812007';
+
+/** As the page finds it when it was loaded anew. */
+async function loadPage() {
+  vi.resetModules();
+  return (await import('./guestPasses')).GuestCredentialStore;
+}
+
+beforeEach(() => sessionStorage.clear());
+
+it('lets a guest whose page was loaded anew in as the same person, until they hang up', async () => {
+  const before = await loadPage();
+  before.saveGuestPass(CODE, 'pass', 'g1', undefined, 'Zoe');
+  before.saveGuestPass(CODE, 'renewed', 'g1');
+  const after = await loadPage();
+  expect(after.readGuestPass(CODE, 'Zoe')).toBe('renewed');
+  expect(after.readGuestPass(CODE, 'Ana')).toBeUndefined();
+
+  after.saveGuestPass(CODE, 'once more', 'g1');
+  after.forgetInTab(CODE);
+  // The answer to a question from before.
+  after.saveGuestPass(CODE, 'late', 'g1');
+  expect(after.readGuestPass(CODE, 'Zoe')).toBe('late');
+  expect((await loadPage()).readGuestPass(CODE, 'Zoe')).toBeUndefined();
+});
+
+it('keeps no pass in the windows of members, nor reads what is none', async () => {
+  sessionStorage.setItem(`tavio.guestPass.${CODE}`, '{"guestJwt":7}');
+  expect((await loadPage()).guestPassFor(CODE)).toBeUndefined();
+  sessionStorage.clear();
+  vi.stubGlobal('desktopApi', {});
+  (await loadPage()).saveGuestPass(CODE, 'pass', 'g1', undefined, 'Zoe');
+  expect(sessionStorage.length).toBe(0);
+  vi.unstubAllGlobals();
+});
