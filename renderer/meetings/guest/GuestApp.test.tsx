@@ -133,6 +133,52 @@ it.each([
   await screen.reads(title);
 });
 
+it('asks again by itself as long as nobody answers, less and less often', async () => {
+  service.replies[PUBLIC] = 'no answer';
+  await open(`/j/${CODE}`);
+  await screen.reads(texts.errors.unreachableTitle);
+  for (const pauseMs of [2000, 4000, 8000]) {
+    const asked = service.count(PUBLIC);
+    await pass(pauseMs - 100);
+    expect(service.count(PUBLIC)).toBe(asked);
+    await pass(100);
+    expect(service.count(PUBLIC)).toBe(asked + 1);
+  }
+  service.replies[PUBLIC] = { status: 404 };
+  await pass(16_000);
+  await screen.reads(texts.errors.linkNoLongerValidTitle);
+  const asked = service.count(PUBLIC);
+  await pass(600_000);
+  expect(service.count(PUBLIC)).toBe(asked);
+});
+
+it('takes a guest for somebody who speaks what their browser does', async () => {
+  vi.stubGlobal('navigator', { languages: ['br-FR', 'fr-FR', 'en'] });
+  await open(`/j/${CODE}`);
+  await fillIn('Marie');
+  await screen.press(texts.join);
+  const joined = service.requests.find(({ call }) => call === JOIN);
+  expect(joined?.body).toMatchObject({ spoken_language: 'fr' });
+});
+
+it('tells who is early on which day the meeting is', async () => {
+  vi.setSystemTime(new Date(2027, 2, 3, 12));
+  const startsOn = (day: number) =>
+    ok({ title: 'Plan', starts_at: new Date(2027, 2, day, 10).getTime() });
+  for (const [day, words] of [
+    [3, '10:00'],
+    [4, 'jueves, 4 de marzo de 2027, 10:00'],
+  ] as const) {
+    service.replies[PUBLIC] = startsOn(day);
+    await open(`/j/${CODE}`);
+    await fillIn('Marie');
+    await screen.press(texts.join);
+    await screen.reads(texts.lobbyWaiting);
+    expect(screen.container.querySelector('time')?.textContent).toBe(words);
+    await screen.unmount();
+  }
+});
+
 it('lets nobody in without a name and a voice, nor asks who is invited for a passcode', async () => {
   await open(`/j/${CODE}?t=secret&lang=fr`);
   await screen.reads(texts.voiceRequired);
@@ -268,7 +314,7 @@ it('enters silent who looks at something else while they are let in', async () =
 
 it('opens the devices again as they stood in the room, and after the red button only at a press', async () => {
   const openDevices = vi.fn(() => Promise.reject(new Error('none here')));
-  vi.stubGlobal('navigator', { language: 'es', mediaDevices: { getUserMedia: openDevices } });
+  vi.stubGlobal('navigator', { languages: ['es'], mediaDevices: { getUserMedia: openDevices } });
   service.replies[JOIN] = letIn('g1', 'pass');
   const { microphone, camera } = meetings.prejoin;
   const switches = () =>

@@ -1,8 +1,9 @@
-import { lazy, Suspense, useRef, useState } from 'react';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { LanguageCodesProvider } from '../../core/configuration';
 import { GuestCredentialStore } from '../../core/meetings';
 import { wish } from '../../core/net';
 import { setSocketGuestToken } from '../../core/session';
+import { stayAwake } from '../../core/stayAwake';
 import { ErrorBoundary, type MediaChoice, Spinner } from '../../core/ui';
 import { buildRoomSession, sendClientReport, useMeetingRoomEvents } from '../../rooms/entrance';
 import {
@@ -29,6 +30,7 @@ import { RoomChunkError } from './RoomChunkError';
 const GuestRoomScreen = lazy(() => import('./room/GuestRoomScreen'));
 
 const LOBBY_STUCK_AFTER_MS = 30_000;
+const LONGEST_WAKEFUL_WAIT_MS = 3_600_000;
 /** What shows when several things have happened: the last of them. */
 const PHASES: LobbyPhase[] = ['waiting', 'denied', 'ended', 'failed'];
 
@@ -91,6 +93,17 @@ export function GuestStay(props: GuestStayProps) {
     }
     return true;
   };
+
+  // A phone that darkens its display stops the page, and the host would find nobody to let in.
+  useEffect(() => {
+    if (!isWaiting) return;
+    const sleepAgain = stayAwake();
+    const timer = setTimeout(sleepAgain, LONGEST_WAKEFUL_WAIT_MS);
+    return () => {
+      clearTimeout(timer);
+      sleepAgain();
+    };
+  }, [isWaiting]);
 
   const told = useMeetingRoomEvents(meetingId);
   const socket = useGuestMeetingEvents(entry.guestJwt, meetingId, {
@@ -172,6 +185,7 @@ export function GuestStay(props: GuestStayProps) {
             onLeave={(how) => (how?.ended ? moveOn('ended') : leave())}
             onHangUp={() => {
               change(SILENT_AND_UNSEEN);
+              GuestCredentialStore.forgetInTab(joinCode);
               sendGuestLeave(meetingId, guestJwt);
             }}
           />

@@ -3,13 +3,12 @@ import { useTranslation } from 'react-i18next';
 import { siteHomeUrl } from '../../core/configuration';
 import { PLANES_WEB_BASE } from '../../core/constants';
 import { LOGO_GRADIENT, LOGO_TEXT_COLOR, Logo } from '../../core/ui';
-
-const NO_CONNECTION = ['SERVER_UNREACHABLE', 'SERVER_TIMEOUT'];
+import { isOutOfReach } from './api';
 
 /** For a link that leads nowhere, at least for now. */
 export function UnavailablePage({ error = '' }: { error?: string }) {
   const { t } = useTranslation();
-  const [title, body] = NO_CONNECTION.includes(error)
+  const [title, body] = isOutOfReach(error)
     ? [t('guest.errors.unreachableTitle'), t('guest.errors.unreachableBody')]
     : [t('guest.errors.linkNoLongerValidTitle'), t('guest.errors.linkNoLongerValidBody')];
   return (

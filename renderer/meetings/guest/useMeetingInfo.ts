@@ -1,5 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { fetchPublicMeeting, type GuestMeetingInfo } from './api';
+import { fetchPublicMeeting, type GuestMeetingInfo, isOutOfReach } from './api';
+
+/** Between the questions, as long as the service doesn't answer. */
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 60_000;
 
 interface MeetingInfo {
   loading: boolean;
@@ -31,6 +35,19 @@ export function useMeetingInfo(joinCode: string) {
       reads.current += 1;
     };
   }, [read]);
+
+  /** Of one loss after the other. */
+  const losses = useRef(0);
+  useEffect(() => {
+    if (!isOutOfReach(info.error)) {
+      losses.current = 0;
+      return;
+    }
+    const pauseMs = Math.min(FIRST_PAUSE_MS * 2 ** losses.current, LONGEST_PAUSE_MS);
+    losses.current += 1;
+    const timer = setTimeout(() => void read(true), pauseMs);
+    return () => clearTimeout(timer);
+  }, [info, read]);
 
   return {
     ...info,

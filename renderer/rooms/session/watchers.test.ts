@@ -5,6 +5,7 @@ import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../testing/fakeRoom';
 import { useFleetingValue, useTurnOnCount } from './changingValues';
 import { parseTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
+import { useAudioUnlock } from './useAudioUnlock';
 import { useRemoteParticipants } from './useRemoteParticipants';
 
 beforeEach(() => {
@@ -49,6 +50,30 @@ it('keeps the people of a room that is just reconnecting, and looks again when i
   });
   expect(identities()).toEqual(['ben']);
   await unmount();
+});
+
+it('offers the sound again that the system has stopped, where the page mixes the voices', async () => {
+  const mixer = Object.assign(new EventTarget(), {
+    state: 'running',
+    resume: vi.fn(async () => {}),
+  });
+  const become = (state: string) =>
+    act(async () => {
+      mixer.state = state;
+      mixer.dispatchEvent(new Event('statechange'));
+    });
+  const audioContext = mixer as unknown as AudioContext;
+  const room = new FakeRoom({ webAudioMix: { audioContext } });
+  const { shown } = await renderHook(useAudioUnlock, room.asRoom);
+  expect(shown.current.blocked).toBe(false);
+  // A telephone call has the sound: only a press brings it back.
+  await become('interrupted');
+  expect([shown.current.blocked, mixer.resume.mock.calls.length]).toEqual([true, 0]);
+  await become('suspended');
+  expect([shown.current.blocked, mixer.resume.mock.calls.length]).toEqual([true, 1]);
+  mixer.state = 'running';
+  await act(() => shown.current.unlock());
+  expect([shown.current.blocked, mixer.resume.mock.calls.length]).toEqual([false, 2]);
 });
 
 it('tells when this meeting ends for the person, and whether its time was up', () => {

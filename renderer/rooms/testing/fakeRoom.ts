@@ -1,4 +1,4 @@
-import type { Room } from 'livekit-client';
+import type { Room, RoomOptions } from 'livekit-client';
 import { encodeDataPacket } from '../conventions';
 
 type Listener = (...values: never[]) => unknown;
@@ -35,7 +35,7 @@ export class FakeRoom extends Emitter {
   readonly remoteParticipants = new Map<string, FakeParticipant>();
   readonly localParticipant = new FakeLocalParticipant(this);
 
-  constructor() {
+  constructor(readonly options: RoomOptions = {}) {
     super();
     FakeRoom.opened.push(this);
   }

@@ -25,6 +25,11 @@ export interface GuestRequest<Data> {
 
 export const GUEST_TIMEOUT_MS = 15_000;
 
+/** Whether no answer came: the next question may have one. */
+export function isOutOfReach(error: string | undefined): boolean {
+  return error === 'SERVER_UNREACHABLE' || error === 'SERVER_TIMEOUT';
+}
+
 /** A guest has no session: nothing is tried again, and no refusal signs anybody out. */
 export async function guestFetch<Data = void>(
   path: string,

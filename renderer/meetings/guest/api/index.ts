@@ -7,6 +7,6 @@ export {
   sendGuestLeave,
 } from './guestCalls';
 export { readGuestChoices, saveGuestChoices } from './guestChoices';
-export type { GuestCallResult } from './guestFetch';
+export { type GuestCallResult, isOutOfReach } from './guestFetch';
 export { type GuestMeetingInfo, type RenewedPass, readRefreshedGuestJwt } from './guestRecords';
 export { type PassState, usePassState } from './usePassState';

@@ -1,6 +1,6 @@
 import { CalendarX, DoorClosed, TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { formatTimeHM } from '../../../core/times';
+import { formatDate, formatDayAndTime, formatTimeHM, serviceNow } from '../../../core/times';
 import { Button, Logo, type VoiceGender } from '../../../core/ui';
 import { EnteringAsCard } from './EnteringAsCard';
 import { PulsingDoorIcon } from './PulsingDoorIcon';
@@ -78,7 +78,7 @@ function WaitingCard(props: LobbyScreenProps) {
       <PulsingDoorIcon />
       <h1 dir="auto">{title}</h1>
       {startsAt !== undefined && (
-        <time className="guest-card-time">{formatTimeHM(startsAt, i18n.language || 'es')}</time>
+        <time className="guest-card-time">{formatStart(startsAt, i18n.language || 'es')}</time>
       )}
       <p>
         {t('guest.lobbyWaiting')} <WaitTimer />
@@ -87,6 +87,12 @@ function WaitingCard(props: LobbyScreenProps) {
       {!props.isConnected && <ConnectionLine {...props} />}
     </section>
   );
+}
+
+function formatStart(startsAt: number, language: string): string {
+  const dayOf = (time: number) => formatDate(time, language, { dateStyle: 'short' });
+  const isToday = dayOf(startsAt) === dayOf(serviceNow());
+  return isToday ? formatTimeHM(startsAt, language) : formatDayAndTime(startsAt, language);
 }
 
 function ConnectionLine({ stuck, hasConnected, onRetryConnection }: LobbyScreenProps) {
