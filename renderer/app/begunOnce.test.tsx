@@ -3,6 +3,7 @@ import { Route, Routes } from 'react-router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import texts from '../../locales/es.json';
 import { callContact, callStore, StartingVideoCall } from '../calls';
+import { fakeCallWindow } from '../calls/testing/fakeCallWindow';
 import { i18nReady } from '../core/language';
 import { noticeStore } from '../core/notices';
 import { AuthStore, markTokenRestored } from '../core/session';
@@ -25,6 +26,7 @@ const { call, phoneNumbers: phone } = texts;
 const BERTA = { userId: 'berta', username: 'berta', preferredLanguage: 'fr' } as Contact;
 const ENTRY = { caller_token: 'key', livekit_url: 'wss://localhost:7443', room: 'r', token: 'key' };
 
+const callWindow = { ...fakeCallWindow(), getData: async () => null };
 let service: ReturnType<typeof fakeService>;
 /** What the service has taken on, and nobody has ended. */
 let running: Set<string>;
@@ -106,12 +108,6 @@ beforeEach(async () => {
   markTokenRestored();
   signInAs('ana');
   AuthStore.setState(({ user }) => ({ user: user && { ...user, preferredLanguage: 'es' } }));
-  const callWindow = {
-    getData: async () => null,
-    isCallWindow: async () => false,
-    open: async () => ({ success: true }),
-    onCallWindowClosed: () => () => {},
-  };
   vi.stubGlobal('desktopApi', { callWindow });
   fakeMicrophone();
   running = new Set();
@@ -145,6 +141,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  callWindow.vanish();
   await screen?.unmount();
   callStore.getState().resetCall();
   noticeStore.getState().ocultar();

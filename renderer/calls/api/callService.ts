@@ -4,6 +4,7 @@ import { meetingBlockReason } from '../../core/meetingBlockReason';
 import { type ApiResult, apiClient, asRecord, readText } from '../../core/net';
 import type { CallEvents } from '../../core/sockets';
 import { type AcceptAnswer, normalizeAcceptAnswer } from './acceptAnswer';
+import { sayLastWord } from './lastWords';
 
 export interface CallToPlace {
   calleeId: string;
@@ -107,11 +108,8 @@ export class CallService {
     callerId: string,
     reason = 'rejected',
   ): Promise<CallAnswer> {
-    const result = await apiClient.post('/calls/reject', {
-      call_session_id: callSessionId,
-      caller_id: callerId,
-      reason,
-    });
+    const body = { call_session_id: callSessionId, caller_id: callerId, reason };
+    const result = await sayLastWord({ path: '/calls/reject', body });
     return result.success ? { success: true } : reportFailure('rechazar la llamada', result);
   }
 
@@ -125,8 +123,7 @@ export class CallService {
       other_user_id: call.otherUserId,
       reason: call.reason ?? 'ended',
     };
-    // Also for who closes the window, or ends the application.
-    const result = await apiClient.post('/calls/end', body, { keepalive: true });
+    const result = await sayLastWord({ path: '/calls/end', body });
     return result.success ? { success: true } : reportFailure('terminar la llamada', result);
   }
 

@@ -1,6 +1,7 @@
-import { apiClient, asList, asRecord, GOODBYE, readText } from '../../core/net';
+import { apiClient, asList, asRecord, readText } from '../../core/net';
 import { isSwitchedOn } from './acceptAnswer';
 import { type CallAnswer, reportFailure, WHILE_EXPECTED } from './callService';
+import { sayLastWord, settleLastWord } from './lastWords';
 
 const IS_CODE = /^[A-Z\d_]+$/;
 /** Somebody waits for the answer, or a call rings on until it comes. */
@@ -55,10 +56,12 @@ export class GroupCallService {
     }
     const session = asRecord(body.call_session);
     const isTranslated = body.translation_enabled ?? session.translation_enabled;
+    const callSessionId = readText(session, 'id') ?? readText(body, 'call_session_id') ?? '';
+    settleLastWord(callSessionId);
     return {
       success: true,
       data: {
-        callSessionId: readText(session, 'id') ?? readText(body, 'call_session_id') ?? '',
+        callSessionId,
         roomName: readText(body, 'room_name') ?? '',
         liveKitToken: readText(body, 'caller_token', 'livekit_token') ?? '',
         liveKitRoomUrl: readText(body, 'livekit_url') ?? '',
@@ -77,11 +80,8 @@ export class GroupCallService {
   }: {
     callSessionId: string;
   }): Promise<CallAnswer<LeftGroupCall>> {
-    const result = await apiClient.post(
-      '/calls/group/leave',
-      { call_session_id: callSessionId },
-      GOODBYE,
-    );
+    const body = { call_session_id: callSessionId };
+    const result = await sayLastWord({ path: '/calls/group/leave', body });
     if (!result.success) return reportFailure('salir de la llamada grupal', result);
     const { call_ended, active_participants_count: count } = asRecord(result.data);
     return {

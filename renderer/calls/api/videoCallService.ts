@@ -3,6 +3,7 @@ import { asRecord, nonEmptyText, requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import { isSwitchedOn } from './acceptAnswer';
 import { callService } from './callService';
+import { type LastWord, sayLastWord } from './lastWords';
 import { otherCallText } from './replaceOldCall';
 
 const UNKNOWN_ERROR = 'Error desconocido';
@@ -110,35 +111,33 @@ export class VideoCallService {
   }
 
   rejectVideoCall(callSessionId: string): Promise<{ success: true } | Failure> {
-    return attempt('rechazar', async () => {
-      await post('/reject', { call_session_id: callSessionId, reason: 'call_rejected' });
-      return { success: true };
-    });
+    const body = { call_session_id: callSessionId, reason: 'call_rejected' };
+    return attempt('rechazar', () => leave({ path: '/calls/reject', body }));
   }
 
   endVideoCall(
     callSessionId: string,
     reason = 'user_hangup',
   ): Promise<{ success: true } | Failure> {
-    return attempt('terminar', async () => {
-      await post('/end', { call_session_id: callSessionId, reason }, { keepalive: true });
-      return { success: true };
-    });
+    const body = { call_session_id: callSessionId, reason };
+    return attempt('terminar', () => leave({ path: '/calls/end', body }));
   }
 }
 
 export const videoCallService = VideoCallService.getInstance();
 
-async function post(
-  path: string,
-  body: unknown,
-  options: { keepalive?: boolean } = {},
-): Promise<Record<string, unknown>> {
+async function post(path: string, body: unknown): Promise<Record<string, unknown>> {
   if (!getAuthToken()) throw new Error('No authentication token found');
-  const response = await requestService(`/calls${path}`, { method: 'POST', body, ...options });
+  const response = await requestService(`/calls${path}`, { method: 'POST', body });
   const answer = asRecord(await response.json());
   if (!response.ok) throw new Error(errorOf(answer, `HTTP ${response.status}`));
   return answer;
+}
+
+async function leave(word: LastWord): Promise<{ success: true }> {
+  const { success, error } = await sayLastWord(word);
+  if (!success) throw new Error(error);
+  return { success };
 }
 
 async function attempt<Answer>(

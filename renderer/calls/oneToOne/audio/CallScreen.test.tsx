@@ -100,7 +100,8 @@ it.each([
     'nobody else is left',
     async () => {
       await fill('translator_r#ben');
-      await pass(2000);
+      expect(screen.text()).toContain(texts.call.reconnecting);
+      await pass(10_000);
     },
     1,
   ],
@@ -123,9 +124,9 @@ it('waits for somebody who comes back, and as long as its own connection is gone
   await say('call_answered');
   await fill('ben');
   await fill();
-  await pass(1500);
+  await pass(9000);
   await fill('ben');
-  await pass(3000);
+  await pass(10_000);
   await act(async () => room.options.onConnectionQualityChanged?.('reconnecting'));
   await fill();
   await pass(10_000);

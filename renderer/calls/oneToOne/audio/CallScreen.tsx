@@ -88,7 +88,10 @@ function AudioCall({ call }: { call: CallData }) {
   return (
     <main className="call-screen stage">
       <div className="call-screen-top">
-        <ConnectionQualityBadge quality={call.connectionQuality} />
+        <ConnectionQualityBadge
+          quality={call.connectionQuality}
+          isReconnecting={audioCall.isOtherReconnecting}
+        />
       </div>
       <div className="call-screen-person">
         <div className="call-screen-face">

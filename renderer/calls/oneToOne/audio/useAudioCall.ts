@@ -8,7 +8,11 @@ import { useTranslationBotWait } from '../translator';
 import { useCallEnd } from '../useCallEnd';
 import { useSpeakingEmitter } from '../useSpeakingEmitter';
 import { useVoiceInRoom } from '../useVoiceInRoom';
-import { useWhenLeftAlone } from '../useWhenLeftAlone';
+import {
+  COMES_BACK_WITHIN_MS,
+  REASON_COMES_WITHIN_MS,
+  useWhenLeftAlone,
+} from '../useWhenLeftAlone';
 
 interface AudioCallOptions {
   initialMicEnabled?: boolean;
@@ -70,7 +74,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   // Without a connection of one's own nobody seems to be there.
   const isAlone = connectedTime !== null && !isOtherThere && connectionQuality !== 'reconnecting';
   const isLeft = (isAlone || isRoomLost) && !callEnd.isOver;
-  useWhenLeftAlone(isLeft, () => {
+  useWhenLeftAlone(isLeft, isRoomLost ? REASON_COMES_WITHIN_MS : COMES_BACK_WITHIN_MS, () => {
     logger.call.warn('El aviso no llegó: la llamada se cierra por nuestra cuenta');
     void callStore.getState().endCall();
     callEnd.end();
@@ -99,6 +103,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
     connectedTime,
     viewState: viewState(),
     isOtherVoiceInRoom: otherVoice.isThere,
+    isOtherReconnecting: isLeft && !isRoomLost,
     async hangUp() {
       setIsHangingUp(true);
       translator.clearTranslationTimers();

@@ -17,8 +17,9 @@ import {
   type SetState,
   watchCall,
 } from './callState';
+import { forgetLeftCalls, hasLeftCall } from './ending';
 import { isCalling } from './placing';
-import { callTypeOf, endedReasonKey, isSessionClosedReason, outlives } from './rules';
+import { callTypeOf, endedText, outlives } from './rules';
 import { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';
 
 type ListeningActions = Pick<CallActions, 'setupSocketListeners' | 'catchUp' | 'askWhatRings'>;
@@ -53,6 +54,7 @@ export function createCallListeners(
       logger.call.warn('[callStore] Una llamada sin sesión o sin nadie que llame no suena');
       return;
     }
+    if (hasLeftCall(call_session_id)) return;
     if (isBeginning(get())) return waitForTurn();
     if (isCalling(get(), caller_id) && !givesWayTo(call_session_id, caller_id)) return;
     get().setIncomingCall({
@@ -113,9 +115,8 @@ export function createCallListeners(
   };
 
   const takeEnd = ({ reason }: CallEvents['call_ended']) => {
-    const key = endedReasonKey(reason);
-    if (isSessionClosedReason(reason)) showErrorNotice(i18next.t('sesiones.sessionClosed'));
-    else if (key) showErrorNotice(i18next.t(key));
+    const text = endedText(reason);
+    if (text) showErrorNotice(text);
     end();
   };
 
@@ -176,6 +177,8 @@ export function createCallListeners(
     connect: askWhatRings,
   };
 
+  const isRinging = (call: RingingCall) => get().callState === 'ringing' && isOurs(call);
+
   let questions = 0;
   async function askWhatRings(): Promise<void> {
     questions += 1;
@@ -187,7 +190,7 @@ export function createCallListeners(
     const kind = callTypeOf(call);
     ring(call, kind);
     // The window may lie in the tray, and no event has brought a notice.
-    if (get().callState === 'ringing' && !isWindowActive()) {
+    if (isRinging(call) && !isWindowActive()) {
       callSocketService.tellOfIncomingCall(call, kind);
     }
   }
@@ -210,6 +213,7 @@ export function createCallListeners(
         // The next person to sign in is not the one who is called.
         questions += 1;
         stopWaiting();
+        forgetLeftCalls();
         for (const remove of removers) remove();
       };
     },

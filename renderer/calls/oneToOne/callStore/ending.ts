@@ -9,10 +9,24 @@ type EndingActions = Pick<
 
 const RESET_AFTER_OWN_END_MS = 1000;
 
+/** Sessions that the person is done with, though the service may not have heard it yet. */
+const left = new Set<string>();
+
+/** Such a call doesn't ring here again. */
+export function hasLeftCall(callSessionId: string): boolean {
+  return left.has(callSessionId.toLowerCase());
+}
+
+/** For the next person to sign in. */
+export function forgetLeftCalls(): void {
+  left.clear();
+}
+
 export function createEnding(set: SetState, get: GetState): EndingActions {
   /** Ends the call here, whatever the service says to it. */
   async function leave(tellService: () => Promise<unknown>): Promise<void> {
     const { callSessionId } = get();
+    if (callSessionId) left.add(callSessionId.toLowerCase());
     set({ callState: 'ending' });
     await waitBrieflyFor(tellService());
     if (get().callSessionId !== callSessionId) {

@@ -11,6 +11,6 @@ export {
 } from './callState';
 export { callStore } from './callStore';
 export { otherPersonOf } from './ending';
-export { isCalling } from './placing';
-export { outlives, resolveTranslationFlag } from './rules';
+export { isCalling, isInNewCall } from './placing';
+export { endedText, outlives, resolveTranslationFlag } from './rules';
 export { SUBTITLE_SHOWN_MS, toSubtitle } from './subtitles';

@@ -113,7 +113,8 @@ export function createPlacing(
   };
 }
 
-function isInNewCall(call: CallData): boolean {
+/** Whether the person has begun another call than one that is over, or was lost. */
+export function isInNewCall(call: CallData): boolean {
   return call.callState === 'initiating' || MicrophoneArbiter.has('call');
 }
 

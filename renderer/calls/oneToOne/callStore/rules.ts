@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { trimmedText } from '../../../core/net';
 import { isSwitchedOn, otherCallText } from '../../api';
 
@@ -45,12 +46,17 @@ export function outlives(session: string, theirs: string): boolean {
   return session.toLowerCase() < theirs.toLowerCase();
 }
 
-export function isSessionClosedReason(reason: unknown): boolean {
+function isSessionClosedReason(reason: unknown): boolean {
   return typeof reason === 'string' && reason.toLowerCase() === 'session_closed';
 }
 
-/** The text that explains an end which nobody of the two has chosen. */
-export function endedReasonKey(reason: unknown) {
+/** Explains an end which nobody of the two has chosen. */
+export function endedText(reason: unknown): string | null {
+  const key = isSessionClosedReason(reason) ? 'sesiones.sessionClosed' : endedReasonKey(reason);
+  return key && i18next.t(key);
+}
+
+function endedReasonKey(reason: unknown) {
   switch (trimmedText(reason)) {
     case 'timeout':
       return 'call.endedReason.timeout';

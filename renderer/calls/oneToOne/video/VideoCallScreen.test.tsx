@@ -38,8 +38,8 @@ const closeWindow = vi.fn(async () => ({ success: true }));
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
 
-const say = (event: keyof CallEvents, call_session_id = 's1') =>
-  act(async () => Reflect.get(callSocketService, 'bus').emit(event, { call_session_id }));
+const say = (event: keyof CallEvents, call_session_id = 's1', reason?: string) =>
+  act(async () => Reflect.get(callSocketService, 'bus').emit(event, { call_session_id, reason }));
 const pass = (timeMs: number) => act(() => vi.advanceTimersByTimeAsync(timeMs));
 const leave = (...rest: string[]) =>
   act(async () => {
@@ -96,7 +96,8 @@ it.each([
     'nobody else is left',
     async () => {
       await leave('translator_r#ben');
-      await pass(2000);
+      expect(screen.text()).toContain(texts.call.reconnecting);
+      await pass(10_000);
     },
   ],
 ])('ends once when %s', async (_cause, end) => {
@@ -113,10 +114,23 @@ it.each([
   expect(endings()).toEqual([1, 1]);
 });
 
+it('says why the service has ended it, though its room is closed before that', async () => {
+  await open();
+  await act(async () => room.options.onDisconnected?.());
+  await pass(500);
+  expect(endings()).toEqual([0, 0]);
+  await say('video_call_ended', 's1', 'drain_timeout');
+  expect(screen.text()).toContain(texts.call.endedReason.serverDraining);
+  await pass(1000);
+  expect(endings()).toEqual([1, 0]);
+  await pass(500);
+  expect(endings()).toEqual([1, 1]);
+});
+
 it('waits for somebody who comes back', async () => {
   await open();
   await leave();
-  await pass(1500);
+  await pass(9000);
   await act(async () => inRoom.setState({ people: ['ben'] }));
   await pass(3000);
   expect(endings()).toEqual([0, 0]);

@@ -115,7 +115,10 @@ export function VideoCallScreen() {
             )}
           </Pill>
         )}
-        <ConnectionQualityBadge quality={videoCall.quality} />
+        <ConnectionQualityBadge
+          quality={videoCall.quality}
+          isReconnecting={videoCall.isOtherReconnecting}
+        />
       </header>
       {translationEnabled && (
         <>

@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { wait } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { showErrorNotice, showNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
@@ -13,12 +14,16 @@ import {
   useLiveKitRoom,
 } from '../../../rooms';
 import { endVideoCallWhileLeaving, videoCallService, waitBrieflyFor } from '../../api';
-import { type ConnectionQuality, tellCallGoesOnElsewhere } from '../callStore';
-import { closeOrNavigate } from '../closeOrNavigate';
+import { type ConnectionQuality, endedText, tellCallGoesOnElsewhere } from '../callStore';
+import { CLOSE_AFTER_END_MS, closeOrNavigate } from '../closeOrNavigate';
 import { translationBotService, useVideoTranslationBot } from '../translator';
 import { useCloseAfterFailure } from '../useCloseAfterFailure';
 import { useSpeakingEmitter } from '../useSpeakingEmitter';
-import { useWhenLeftAlone } from '../useWhenLeftAlone';
+import {
+  COMES_BACK_WITHIN_MS,
+  REASON_COMES_WITHIN_MS,
+  useWhenLeftAlone,
+} from '../useWhenLeftAlone';
 import { useWhenPageGoes } from '../useWhenPageGoes';
 import type { VideoCallRouteState } from './routes';
 
@@ -33,6 +38,7 @@ export function useVideoCall(call: VideoCallRouteState) {
   const [connectedAt, setConnectedAt] = useState<number | null>(null);
   const [quality, setQuality] = useState<ConnectionQuality>('good');
   const [hasSomebodyLeft, setHasSomebodyLeft] = useState(false);
+  const [isRoomLost, setIsRoomLost] = useState(false);
   const [translationEnabled, setTranslationEnabled] = useState(call.translationEnabled);
 
   const media = useLiveKitRoom({
@@ -45,9 +51,10 @@ export function useVideoCall(call: VideoCallRouteState) {
     onLocalSpeakingChanged: useSpeakingEmitter(callSessionId),
     onDisconnected(reason) {
       if (hasLeft.current) return;
-      logger.video.warn('Desconexión inesperada - notificando al backend', reason);
+      logger.video.warn('Desconexión inesperada:', reason);
       // The same person has joined from another device, where the call goes on.
-      void end({ isElsewhere: disconnectOutcome(reason) === 'replaced' });
+      if (disconnectOutcome(reason) === 'replaced') void end({ isElsewhere: true });
+      else setIsRoomLost(true);
     },
     onParticipantDisconnected: () => setHasSomebodyLeft(true),
   });
@@ -100,16 +107,21 @@ export function useVideoCall(call: VideoCallRouteState) {
     if (botError) giveUp(botError);
   }, [botError]);
 
-  const endByService = useEffectEvent((event: CallEvents['video_call_ended']) => {
-    if (event.call_session_id !== callSessionId) return;
+  const endByService = useEffectEvent(async (event: CallEvents['video_call_ended']) => {
+    if (event.call_session_id !== callSessionId || hasLeft.current) return;
     logger.video.log('La llamada ha terminado:', event.reason, event.ended_by_username);
-    void end();
+    const text = endedText(event.reason);
+    if (text) showErrorNotice(text);
+    await leave();
+    // It would take the words that say why along.
+    if (text) await wait(CLOSE_AFTER_END_MS);
+    await closeOrNavigate(navigate);
   });
   useEffect(
     () =>
       addListeners<CallEvents>(callSocketService, {
-        video_call_ended: (event) => endByService(event),
-        call_rejected: (event) => endByService(event),
+        video_call_ended: (event) => void endByService(event),
+        call_rejected: (event) => void endByService(event),
         call_translation_stopped(event) {
           if (event.call_session_id !== callSessionId) return;
           setTranslationEnabled(false);
@@ -121,8 +133,9 @@ export function useVideoCall(call: VideoCallRouteState) {
 
   const isAlone = !media.remoteParticipants.some(({ identity }) => !isServiceParticipant(identity));
   // Without a connection of one's own nobody seems to be there.
-  const isLeft = hasSomebodyLeft && isAlone && quality !== 'reconnecting' && !isOver;
-  useWhenLeftAlone(isLeft, () => {
+  const isOtherGone = hasSomebodyLeft && isAlone && quality !== 'reconnecting';
+  const isLeft = (isOtherGone || isRoomLost) && !isOver;
+  useWhenLeftAlone(isLeft, isRoomLost ? REASON_COMES_WITHIN_MS : COMES_BACK_WITHIN_MS, () => {
     logger.video.warn('No recibimos evento del backend, asumiendo pérdida de conexión');
     void end();
   });
@@ -143,6 +156,7 @@ export function useVideoCall(call: VideoCallRouteState) {
     translationEnabled,
     connectedAt,
     quality,
+    isOtherReconnecting: isLeft && !isRoomLost,
     error,
     isOver,
     canJoin,
