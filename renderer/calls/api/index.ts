@@ -18,7 +18,7 @@ export {
   groupCallService,
   type JoinedGroupCall,
 } from './groupCallService';
-export { repeatLastWords } from './lastWords';
+export { repeatLastWords, settleLastWord } from './lastWords';
 export { type PhoneLine, parsePhoneLine } from './phoneLine';
 export { otherCallText, replaceOldCall, STILL_IN_A_CALL } from './replaceOldCall';
 export {

@@ -4,7 +4,8 @@ import { resolveAvatarUrl } from '../../core/net';
 import { showErrorNotice, showNotification } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
-import { groupCallService } from '../api';
+import { groupCallService, settleLastWord } from '../api';
+import { endedText } from '../oneToOne/callStore';
 import { shownName } from '../widgets/shownName';
 import {
   type GetGroupCall,
@@ -101,7 +102,8 @@ export function createGroupListeners(
         const isInvited = invitations().some((invitation) => invitation.groupId === groupId);
         if (isMe(id)) {
           known.add(callSessionId);
-          // The person has answered on another device.
+          // The person has answered on another device, where a late refusal would put them out.
+          settleLastWord(callSessionId);
           get().forgetInvitation(groupId);
           return;
         }
@@ -129,9 +131,8 @@ export function createGroupListeners(
         get().forgetInvitation(groupId);
         if (get().groupId !== groupId) return;
         logger.call.log('[groupCallStore] La llamada del grupo ha terminado:', reason);
-        if (String(reason).toLowerCase() === 'session_closed') {
-          showErrorNotice(i18next.t('sesiones.sessionClosed'));
-        }
+        const text = endedText(reason);
+        if (text) showErrorNotice(text);
         set({ callState: 'ended' });
         get().programarReinicio(RESET_AFTER_END_MS);
       },

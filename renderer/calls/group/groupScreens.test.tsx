@@ -357,9 +357,22 @@ it.each([
   await hear('group_call_ended', { call_session_id: 'other' });
   expect(closeWindow).not.toHaveBeenCalled();
   await end(room);
-  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 8000 });
   await unmount();
   expect(service.count(LEAVE)).toBe(leaveRequests);
+});
+
+it('shows that the own line is broken, and why the service has ended the call', async () => {
+  const room = await openCall();
+  await act(async () => room.emit('reconnecting'));
+  await reads(texts.meetings.room.reconnecting);
+  await act(async () => room.emit('reconnected'));
+  await reads('1 participante');
+  await drop(room, 3);
+  await hear('group_call_ended', { call_session_id: 's1', reason: 'drain_timeout' });
+  expect(noticeStore.getState().aviso?.mensaje).toBe(call.endedReason.serverDraining);
+  expect(closeWindow).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 8000 });
 });
 
 it('leaves the call that it joined when the person goes on to another screen', async () => {

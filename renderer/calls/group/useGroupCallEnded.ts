@@ -8,12 +8,12 @@ type EndedCall = MessagingEvents['group_call_ended'];
 export function useGroupCallEnded(
   callSessionId: string | undefined,
   groupId: string | undefined,
-  onEnded: () => void,
+  onEnded: (reason: unknown) => void,
 ): void {
   const heed = useEffectEvent((event: EndedCall) => {
     if (!matchesGroupCallEvent(event, callSessionId, groupId)) return;
     logger.call.log('[GroupCall] La llamada ha terminado:', event.reason);
-    onEnded();
+    onEnded(event.reason);
   });
   useEffect(
     () =>

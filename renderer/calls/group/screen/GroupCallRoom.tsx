@@ -22,6 +22,7 @@ import {
   VideoGrid,
   VideoView,
 } from '../../../rooms';
+import { REASON_COMES_WITHIN_MS, useWhenLeftAlone } from '../../oneToOne/useWhenLeftAlone';
 import { VolumeControls } from '../../widgets';
 import { GroupCallControls } from './GroupCallControls';
 import type { GroupCallRouteState } from './GroupCallScreen';
@@ -55,9 +56,8 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
     route.initialCameraEnabled ?? true,
   );
 
-  const { room, subscription, phase, untranslated, lastSpoke, showTiles } = useMeetingRoom(
-    session,
-    {
+  const { room, subscription, phase, isReconnecting, untranslated, lastSpoke, showTiles } =
+    useMeetingRoom(session, {
       listenLanguage: myLanguage,
       translationActive: isTranslated,
       devices: media.devices,
@@ -65,15 +65,14 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       outputDeviceId: route.outputDeviceId,
       onConnectionFailed: (error) => void onFailed(error),
       onReconnected() {},
-    },
-  );
+    });
   const followRoom = useEffectEvent(() => {
     // The same person has joined from another device: leaving would take the call away there.
     if (phase === 'replaced') void onLeave({ tellsService: false });
-    if (phase === 'dropped') void onLeave();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each phase is followed once.
   useEffect(() => followRoom(), [phase]);
+  useWhenLeftAlone(phase === 'dropped', REASON_COMES_WITHIN_MS, () => void onLeave());
 
   const people = useRemoteParticipants(room);
   const names = useGroupNames(session, people);
@@ -103,7 +102,11 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       <div className="group-call-room stage">
         <header className="group-call-header">
           <h1 dir="auto">{groupName}</h1>
-          <p>{t('groups.call.participants', { count: people.length + 1 })}</p>
+          <p role="status">
+            {isReconnecting
+              ? t('meetings.room.reconnecting')
+              : t('groups.call.participants', { count: people.length + 1 })}
+          </p>
         </header>
         <div className="group-call-stage">
           <VideoGrid

@@ -1,12 +1,15 @@
 import { useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
+import { wait } from '../../../core/helpers';
 import { logger } from '../../../core/log';
+import { showErrorNotice } from '../../../core/notices';
 import { useLastingEffect } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
 import type { CallSession, CallSource } from '../../../rooms';
 import { leaveGroupCallWhileLeaving, waitBrieflyFor } from '../../api';
-import { closeOrNavigate } from '../../oneToOne/closeOrNavigate';
+import { endedText } from '../../oneToOne/callStore';
+import { CLOSE_AFTER_END_MS, closeOrNavigate } from '../../oneToOne/closeOrNavigate';
 import { useCloseAfterFailure } from '../../oneToOne/useCloseAfterFailure';
 import { useWhenPageGoes } from '../../oneToOne/useWhenPageGoes';
 import { GROUP_JOIN_FAILED } from '../GroupCallSource';
@@ -84,7 +87,14 @@ export function useGroupCallSession(
   };
   useCloseAfterFailure(hasFailed);
 
-  useGroupCallEnded(sessionId, groupId, () => void leave({ tellsService: false }));
+  useGroupCallEnded(sessionId, groupId, async (reason) => {
+    const text = hasLeft.current ? null : endedText(reason);
+    if (text) showErrorNotice(text);
+    if (!(await leaveOnce(false))) return;
+    // It would take the words that say why along.
+    if (text) await wait(CLOSE_AFTER_END_MS);
+    await closeOrNavigate(navigate);
+  });
   useWhenPageGoes(() => {
     if (sessionId && !hasLeft.current) leaveGroupCallWhileLeaving(sessionId);
     hasLeft.current = true;
