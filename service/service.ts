@@ -127,6 +127,7 @@ export async function startService(options: ServiceOptions) {
     rooms,
     events,
     avatarOf: (user) => pictures.addressOf(user.picture_id),
+    talksOnTelephone: (device) => phone.talksElsewhere(device),
     ringLimitMs: options.ringLimitMs ?? RING_LIMIT_MS,
     absenceLimitMs,
     assistantLimitMs: options.assistantLimitMs ?? ASSISTANT_LIMIT_MS,

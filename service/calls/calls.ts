@@ -13,6 +13,8 @@ interface Needs extends CallTimes {
   events: Events;
   assistantLimitMs: number;
   avatarOf(user: User): string | null;
+  /** With another device than this one. */
+  talksOnTelephone(device: Device): boolean;
 }
 
 export type Calls = ReturnType<typeof createCalls>;
@@ -27,6 +29,8 @@ export function createCalls(needs: Needs) {
   const direct = createDirectCalls({
     ...needs,
     isElsewhere: (userId) => group.isHeldBy(userId) || own.isHeldBy(userId),
+    talksElsewhere: (device) =>
+      [group, own].some((kind) => kind.talksElsewhere(device)) || needs.talksOnTelephone(device),
   });
   const kinds = [direct, group, own];
   return {

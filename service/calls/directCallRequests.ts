@@ -55,6 +55,7 @@ export function addDirectCallRequests(router: Router, { users, calls, directCall
     const call = directCalls.accept(callId, deviceOf(request));
     if (call === 'gone') return refuse(404, 'CALL_NOT_FOUND');
     if (call === 'taken') return refuse(409, 'call_taken');
+    if (call === 'busy') return refuse(409, IN_A_CALL);
     return ok({
       success: true,
       ...entryFor(call, request),

@@ -51,6 +51,8 @@ interface Needs extends CallTimes {
   events: Events;
   /** Whether the person takes part in a call of another kind. */
   isElsewhere(userId: string): boolean;
+  /** Whether they talk in one with another device. */
+  talksElsewhere(device: Device): boolean;
 }
 
 export type DirectCalls = ReturnType<typeof createDirectCalls>;
@@ -265,10 +267,18 @@ export function createDirectCalls(needs: Needs) {
     },
 
     /** The same device may ask again: its first answer may have got lost. */
-    accept(callId: string, { user, sessionId, host }: Device): DirectCall | 'gone' | 'taken' {
+    accept(callId: string, device: Device): DirectCall | 'gone' | 'taken' | 'busy' {
+      const { user, sessionId, host } = device;
       const call = find(callId, user.id);
       if (!call || call.callee.user.id !== user.id) return 'gone';
-      if (call.phase === 'ringing') answer(call, { sessionId, host });
+      if (call.phase === 'ringing') {
+        // They would be heard in both.
+        const isInAnother = [...live.values()].some(
+          (other) => other.phase === 'active' && goesOnElsewhere(other, device),
+        );
+        if (isInAnother || needs.talksElsewhere(device)) return 'busy';
+        answer(call, { sessionId, host });
+      }
       return call.callee.sessionId === sessionId ? call : 'taken';
     },
 

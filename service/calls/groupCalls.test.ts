@@ -189,6 +189,55 @@ describe('somebody with two devices', () => {
     await endOld(laptop);
   });
 
+  it.each([
+    [
+      'in the call of a group',
+      409,
+      async () => {
+        const { call_session: call, room_name: room } = await join(ana);
+        await join(ben);
+        fake.enter(room, ana.id, ben.id);
+        return () => leave(ana, call.id);
+      },
+    ],
+    [
+      'with somebody who sits beside them',
+      409,
+      async () => {
+        const languages = { participant1_language: 'es', participant2_language: 'ko' };
+        const { session } = (await ask(ana, 'POST', '/calls/local-translation', languages)).body;
+        fake.enter(session.room_name, `${ana.id}-1`, `${ana.id}-2`);
+        // They may have gone home without ending it: another call can be placed.
+        return () => endOld(laptop);
+      },
+    ],
+    [
+      'with nobody, waiting alone for a group',
+      200,
+      async () => {
+        await join(ana);
+        return () => endOld(laptop);
+      },
+    ],
+  ])(
+    'takes no call with one device while they talk with the other %s: %i',
+    async (_, status, talk) => {
+      const end = await talk();
+      const { call_session: call } = (
+        await ask(eva, 'POST', '/calls/initiate', { callee_id: ana.id })
+      ).body;
+      const accept = (from: TestUser) =>
+        ask(from, 'POST', '/calls/accept', { call_session_id: call.id });
+      expect((await accept(laptop)).status).toBe(status);
+      // Never because of a call that the same device holds.
+      if (status === 409) expect((await accept(ana)).status).toBe(200);
+      await ask(eva, 'POST', '/calls/end', { call_session_id: call.id });
+      await end();
+      expect((await callBen(laptop)).status).toBe(200);
+      await endOld(laptop);
+    },
+  );
+
   it("takes the call of a group over, and leaves it alone for another group's", async () => {
     const first = await join(ana);
     const { id } = first.call_session;

@@ -150,13 +150,11 @@ export function createGroupCalls(needs: Needs) {
 
   const callOf = (groupId: string) => [...live.values()].find((call) => call.groupId === groupId);
 
-  /** Whether the person is in the call, or waits for others, with another device. */
+  /** Whether the person is in the call with another device. Nobody talks who waits alone. */
   function goesOnElsewhere({ people, room }: GroupCall, { user, sessionId }: Device): boolean {
     const stay = people.get(user.id);
-    if (!stay?.sessionId || stay.sessionId === sessionId) return false;
-    return people.size > 1
-      ? rooms.people(room).includes(user.id)
-      : events.isConnected(stay.sessionId);
+    const isOther = Boolean(stay?.sessionId) && stay?.sessionId !== sessionId;
+    return isOther && people.size > 1 && rooms.people(room).includes(user.id);
   }
 
   function leaveEach(
@@ -250,6 +248,8 @@ export function createGroupCalls(needs: Needs) {
     },
 
     isHeldBy: (userId: string) => [...live.values()].some(({ people }) => people.has(userId)),
+    talksElsewhere: (device: Device) =>
+      [...live.values()].some((call) => goesOnElsewhere(call, device)),
     endAllOf(device: Device): void {
       const { id } = device.user;
       leaveEach((userId, _, call) => userId === id && !goesOnElsewhere(call, device));

@@ -109,8 +109,15 @@ export function createOwnCalls(needs: Needs) {
     },
 
     isHeldBy: (id: string) => [...live.values()].some(({ userId }) => userId === id),
+    talksElsewhere: (device: Device) =>
+      [...live.values()].some((call) => isElsewhere(call, device)),
+    /** Two people at one computer may have gone without ending it. */
     endAllOf: (device: Device) =>
-      endEach((call) => call.userId === device.user.id && !isElsewhere(call, device)),
+      endEach(
+        (call) =>
+          call.userId === device.user.id &&
+          (call.kind === 'in-person' || !isElsewhere(call, device)),
+      ),
     endOnDevice: (closed: string) => endEach(({ sessionId }) => sessionId === closed),
     close: () => endEach(() => true),
   };

@@ -44,6 +44,7 @@ export function createPhone(needs: Needs) {
     },
 
     endOnDevice: (sessionId: string) => phoneCalls.endOnDevice(sessionId),
+    talksElsewhere: phoneCalls.talksElsewhere,
 
     close(): void {
       phoneCalls.close();

@@ -160,6 +160,12 @@ export function createPhoneCalls(needs: Needs) {
       rooms.close(call.room);
     },
 
+    /** Whether the person talks on the telephone with another device. */
+    talksElsewhere({ user, sessionId }: Device): boolean {
+      const call = newest.get(user.id);
+      return call?.status === 'active' && call.you === 'in' && call.sessionId !== sessionId;
+    },
+
     endOnDevice: (closed: string) => endEach(({ sessionId }) => sessionId === closed),
 
     close(): void {

@@ -54,6 +54,22 @@ it('calls a telephone in two languages once the own number is verified', async (
   expect(calls).toMatchObject([{ status: 'ended', with: { name: '+33639980001' } }]);
 });
 
+it('stays in sight as long as it lasts, and ends with the window', async () => {
+  const { main, texts } = ana;
+  await dial('+33639980001');
+  await main.getByText(texts.phoneNumbers.call.talking).waitFor();
+  await main.getByRole('link', { name: texts.tabs.contacts }).click();
+  await main.getByText(texts.actas.record.micBusyCall).waitFor();
+  await ana.hears(main, 10, 100);
+
+  // The page lives on in the tray.
+  await main.evaluate(() => window.close());
+  await main.getByRole('textbox', { name: texts.phoneNumbers.call.to }).waitFor();
+  await ana.hears(main);
+  expect(await ana.isListenedTo(main)).toBe(false);
+  expect((await ask('GET', '/calls/history')).calls[0]).toMatchObject({ status: 'ended' });
+});
+
 it('rings when somebody calls the own number, and is answered translated', async () => {
   const { main, texts, press } = ana;
   const wanted = { idempotency_key: 'one', country: 'FR', type: 'local' };

@@ -352,12 +352,19 @@ describe('a call that rings here', () => {
     }
   });
 
-  it('can be answered once more when the first answer did not come through', async () => {
+  it.each([
+    ['did not come through', { status: 400 }, 'common.errorAnsweringCall'],
+    [
+      'came while the person talked at another device',
+      { status: 409, body: { error: 'already have an active call' } },
+      'phoneNumbers.errors.call_in_progress',
+    ],
+  ] as const)('can be answered once more when the first answer %s', async (_, reply, told) => {
     hear('incoming_call', FROM_BEN);
-    service.replies['POST /calls/accept'] = { status: 400 };
+    service.replies['POST /calls/accept'] = reply;
     service.replies['GET /calls/ringing'] = ringsAtService('s1');
     expect(await call().acceptCall()).toBe(false);
-    expect(notice()).toBe(text('common.errorAnsweringCall'));
+    expect(notice()).toBe(text(told));
     await vi.advanceTimersByTimeAsync(0);
     expect(call().callState).toBe('ringing');
     service.replies['POST /calls/accept'] = { body: { callee_token: 'key' } };
