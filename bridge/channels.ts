@@ -223,6 +223,8 @@ export interface Requests {
   'db-add-group-member': (member: GroupMemberRow) => BridgeResult;
   'db-get-group-members': (groupId: string) => BridgeResult<{ data: GroupMemberRow[] }>;
   'db-remove-group-member': (groupId: string, userId: string) => BridgeResult;
+  /** For a chat without rows: what was fetched of it. */
+  'db-delete-shared-files': (fileIds: string[]) => BridgeResult;
   'db-run': (sql: string, parameters: SqlValue[]) => BridgeResult<{ data: StatementResult }>;
   'db-get': (sql: string, parameters: SqlValue[]) => BridgeResult<{ data?: StoredRow }>;
   'db-all': (sql: string, parameters: SqlValue[]) => BridgeResult<{ data: StoredRow[] }>;

@@ -170,6 +170,7 @@ export const members = {
     addGroupMember: request('db-add-group-member'),
     getGroupMembers: request('db-get-group-members'),
     removeGroupMember: request('db-remove-group-member'),
+    deleteSharedFiles: request('db-delete-shared-files'),
     run: request('db-run'),
     get: request('db-get'),
     all: request('db-all'),

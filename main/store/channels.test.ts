@@ -283,6 +283,15 @@ describe('conversations', () => {
     expect(existsSync(path)).toBe(true);
   });
 
+  it('stay deleted when they are deleted again', async () => {
+    await insert('old', { sent_at: 1000 });
+    await insert('older', { sent_at: 900 });
+    await ask('db-delete-conversation', 'ana_bea');
+    await ask('db-delete-conversation', 'ana_bea');
+    expect(await insert('older', { sent_at: 900 })).toEqual(IS_KNOWN);
+    expect(await idsOf('ana_bea')).toEqual([]);
+  });
+
   it('come back with any message when they were deleted empty', async () => {
     await ask('db-delete-conversation', 'ana_bea');
     await ask('db-upsert-conversation', chat);
@@ -299,6 +308,16 @@ describe('conversations', () => {
   });
 });
 
+it('deletes the fetched files of a chat that has no rows, but for what was passed on', async () => {
+  const folder = files.carpetaDeLaCuenta('media_files');
+  for (const name of ['f1_plan.pdf', 'f2_photo.jpg', 'f10_other.pdf', '_x']) {
+    writeFileSync(join(folder, name), '');
+  }
+  await insert('m1', { file_local_path: join(folder, 'f2_photo.jpg') });
+  expect(await ask('db-delete-shared-files', ['f1', 'f2', '', '../f10'])).toEqual(DONE);
+  expect(readdirSync(folder).sort()).toEqual(['_x', 'f10_other.pdf', 'f2_photo.jpg']);
+});
+
 describe('groups', () => {
   const group: GroupRow = {
     id: 'g1',
@@ -313,6 +332,15 @@ describe('groups', () => {
     username: user_id,
     role,
     joined_at: 1,
+  });
+
+  it('take their chat and its files along', async () => {
+    const path = join(files.carpetaDeLaCuenta('media_files'), 'photo.jpg');
+    writeFileSync(path, '');
+    await ask('db-insert-group', group);
+    await insert('m1', { conversation_id: 'g1', file_local_path: path });
+    expect(await ask('db-delete-group', 'g1')).toEqual(DONE);
+    expect([existsSync(path), await idsOf('g1')]).toEqual([false, []]);
   });
 
   it('have members, who go with them', async () => {

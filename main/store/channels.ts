@@ -114,6 +114,8 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
   }));
   serve('db-remove-group-member', 'Error removing group member', database.removeGroupMember);
 
+  serve('db-delete-shared-files', 'Error deleting shared files', database.deleteSharedFiles);
+
   serve('db-run', 'Error running SQL', (sql, parameters) => {
     checkStatement(sql);
     return { data: database.run(sql, parameters) };

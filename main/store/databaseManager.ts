@@ -35,6 +35,7 @@ import {
   reconciliarDescargasAMedias,
   updateMessage,
 } from './messages';
+import { deleteFilesWithIds } from './orphanFiles';
 import { all, get, run } from './rawStatements';
 import { reconciliarGrabacionesAMedias, recuperarGrabacionesSinFila } from './recordings';
 import { createVersionTable, migrate } from './schemaVersion';
@@ -110,10 +111,19 @@ export class DatabaseManager {
   readonly getGroupMembers = this.whileOpen(getGroupMembers);
   readonly removeGroupMember = this.whileOpen(removeGroupMember);
 
+  /** Their names begin with their ids. */
+  readonly deleteSharedFiles = this.whileOpen((store, fileIds: readonly string[]) =>
+    deleteFilesWithIds(store, this.folderOf('media_files'), fileIds),
+  );
+
   /** Statements of the pages' own; `isAllowedStatement` stands before them. */
   readonly run = this.whileOpen(run);
   readonly get = this.whileOpen(get);
   readonly all = this.whileOpen(all);
+
+  private folderOf(kind: string, account = this.open?.account ?? ''): string {
+    return join(this.needs.userData, kind, cleanAccountId(account));
+  }
 
   private whileOpen<Args extends unknown[], Result>(
     operation: (store: Store, ...args: Args) => Result,
@@ -172,10 +182,7 @@ export class DatabaseManager {
       migrate(connection);
       reconciliarDescargasAMedias(connection);
       reconciliarGrabacionesAMedias(connection);
-      recuperarGrabacionesSinFila(
-        connection,
-        join(userData, 'meeting_recordings', cleanAccountId(account)),
-      );
+      recuperarGrabacionesSinFila(connection, this.folderOf('meeting_recordings', account));
       return connection;
     } catch (error) {
       connection.close();

@@ -24,7 +24,11 @@ export function markConversationDeleted(store: Store, id: string): number {
     .statement<number | null>('SELECT MAX(sent_at) FROM messages WHERE conversation_id = ?')
     .pluck()
     .get(id);
-  const watermark = Math.min(newest ?? 0, now - CLOCKS_DIFFER_BY_MS);
+  // One that was deleted before may have nothing left to tell how far it went.
+  const watermark = Math.max(
+    watermarkOf(store, id) ?? 0,
+    Math.min(newest ?? 0, now - CLOCKS_DIFFER_BY_MS),
+  );
   store
     .statement(`
       INSERT OR REPLACE INTO deleted_conversations (conversation_id, deleted_at, hasta_sent_at)

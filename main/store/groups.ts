@@ -1,4 +1,5 @@
 import type { GroupMemberRow, GroupRow } from '../../bridge';
+import { deleteConversation } from './conversations';
 import { updateRow, writeRow } from './rows';
 import type { Store } from './store';
 
@@ -19,8 +20,12 @@ export function updateGroup(store: Store, id: string, changes: Partial<GroupRow>
   updateRow(store, 'groups', id, changes);
 }
 
+/** With its chat, which nobody would find any more. */
 export function deleteGroup(store: Store, id: string): void {
-  store.statement('DELETE FROM groups WHERE id = ?').run(id);
+  store.connection.transaction(() => {
+    store.statement('DELETE FROM groups WHERE id = ?').run(id);
+    deleteConversation(store, id);
+  })();
 }
 
 export function addGroupMember(store: Store, member: GroupMemberRow): void {

@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { MessageRow } from '../../bridge';
 import type { Store } from './store';
 
@@ -26,6 +27,21 @@ export function borrarLosFicherosHuerfanos(store: Store, gone: FilePaths[]): voi
       console.warn('🗑️  [DatabaseManager] No se pudo borrar el fichero:', error);
     }
   }
+}
+
+/** For files whose messages are stored nowhere here, unless one that was passed on names them. */
+export function deleteFilesWithIds(store: Store, folder: string, ids: readonly string[]): void {
+  const starts = ids.filter((id) => /^[\w-]+$/.test(id)).map((id) => `${id}_`);
+  const names = existsSync(folder) ? readdirSync(folder) : [];
+  const found = names.filter((name) => starts.some((start) => name.startsWith(start)));
+  borrarLosFicherosHuerfanos(
+    store,
+    found.map((name) => ({
+      file_local_path: join(folder, name),
+      thumbnail_local_path: null,
+      translated_audio_path: null,
+    })),
+  );
 }
 
 /** One statement for all names, each of which the indexes on the three columns find. */

@@ -1,3 +1,4 @@
+export { deleteSharedFiles } from './archive';
 export { MeetingsScreen } from './calendar';
 export { MeetingChatScreen } from './chat';
 export { MeetingComposer } from './composer';

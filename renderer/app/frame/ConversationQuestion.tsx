@@ -4,6 +4,7 @@ import { clearMeetingConversation, useMessagesStore } from '../../conversations'
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { ConfirmDialog, showAlert } from '../../core/ui';
+import { deleteSharedFiles } from '../../meetings';
 import { ContactsStore } from '../../people';
 import { conversationName, type ListedConversation } from './listedConversations';
 
@@ -76,5 +77,8 @@ async function deleteConversation(conversation: ListedConversation): Promise<voi
     ? clearMeetingConversation(currentAccountId() ?? '', meetingId)
     : await store.deleteConversation(id);
   if (!isDone) showErrorNotice(i18next.t('conversations.deleteError'));
-  else if (isHidden) await store.loadConversations([]);
+  else if (isHidden) {
+    void deleteSharedFiles(meetingId);
+    await store.loadConversations([]);
+  }
 }
