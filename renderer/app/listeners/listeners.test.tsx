@@ -2,9 +2,11 @@ import { act } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { changeAppLanguage, i18nReady } from '../../core/language';
+import type { MeetingRecord } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { render, signInAs } from '../../core/testing';
+import { MeetingsStore } from '../../meetings';
 import { DeepLinkListener, MeetingRemindersListener, NotificationHandler, TrayTextsSync } from '.';
 
 const desktop = {
@@ -14,6 +16,7 @@ const desktop = {
   ponerLosTextosDeLaBandeja: vi.fn(),
 };
 let remind: (payload: unknown) => void;
+let cancel: typeof remind;
 let location: ReturnType<typeof useLocation>;
 let page: Awaited<ReturnType<typeof render>>;
 
@@ -23,6 +26,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(messagingSocketService, 'on').mockImplementation((event, listener) => {
     if (event === 'meeting_starting') remind = listener as typeof remind;
+    if (event === 'meeting_cancelled') cancel = listener as typeof remind;
   });
   vi.stubGlobal('desktopApi', {
     ...desktop,
@@ -127,6 +131,29 @@ it('reminds of a meeting once, also of one without a name or a time', async () =
   const moved = new Date(2027, 0, 1, 10).getTime();
   for (let times = 0; times < 2; times += 1) remind({ meeting_id: 'm1', starts_at: moved });
   expect(desktop.showNotification).toHaveBeenCalledTimes(3);
+});
+
+it('tells who would turn up that a meeting was cancelled', async () => {
+  await signIn('ana');
+  const endsAt = Date.now() + 60_000;
+  const plans: [string, Partial<MeetingRecord>][] = [
+    ['of a stranger', {}],
+    ['agreed', { myRsvp: 'accepted' }],
+    ['declined', { myRsvp: 'declined' }],
+    ['mine', { organizerUserId: 'ana' }],
+    ['over', { endsAt: Date.now() - 1 }],
+  ];
+  const meetings = plans.map(([id, fields]) => ({
+    ...{ id, title: id, organizerUserId: 'ben', endsAt },
+    ...fields,
+  }));
+  MeetingsStore.setState({ meetings: meetings as MeetingRecord[] });
+  for (const [id] of [...plans, ...plans]) cancel({ meeting_id: id });
+  const told = desktop.showNotification.mock.calls.map(([{ title, silent }]) => [title, silent]);
+  expect(told).toEqual([
+    ['of a stranger', true],
+    ['agreed', false],
+  ]);
 });
 
 it("tells the tray the words of the person's language", async () => {

@@ -100,12 +100,11 @@ describe('what was said in a meeting', () => {
     expect(transcriptFileNameFromHeader(header)).toBe(name);
   });
 
-  it('is nothing when the service does not tell', async () => {
+  it('is read over a failed request, and nothing where the service keeps none', async () => {
     const nothing = { actaEnabled: false, available: false, sentences: 0, formats: [] };
+    service.mockResolvedValueOnce(new Response('', { status: 403 }));
+    expect(await readTranscriptStatus('m1')).toMatchObject(nothing);
     service.mockResolvedValueOnce(new Response('', { status: 500 }));
-    expect(await readTranscriptStatus('m1')).toMatchObject(nothing);
-    service.mockResolvedValueOnce(new Response('<html>'));
-    expect(await readTranscriptStatus('m1')).toMatchObject(nothing);
     const data = { available: true, sentences: 3, formats: ['txt', 7] };
     service.mockResolvedValueOnce(Response.json({ data }));
     expect(await readTranscriptStatus('m1')).toMatchObject({ sentences: 3, formats: ['txt'] });
@@ -124,6 +123,7 @@ describe('what was said in a meeting', () => {
         meetingId="m1"
         status={{ ...status, formats: ['txt', 'srt'] }}
         title=""
+        isOver
       />,
     );
     service.mockResolvedValueOnce(new Response('Hola'));

@@ -1,6 +1,14 @@
 import { logger } from '../../core/log';
 import { safeDecodeUri } from '../../core/meetings';
-import { asRecord, asTexts, finiteNumber, getRequestToken, requestService } from '../../core/net';
+import {
+  apiClient,
+  asRecord,
+  asTexts,
+  finiteNumber,
+  getRequestToken,
+  isVerdict,
+  requestService,
+} from '../../core/net';
 import { saveBlob } from '../../core/saveBlob';
 import { watchAccount } from '../../store';
 
@@ -22,16 +30,17 @@ export interface MeetingTranscriptStatus {
 /** There is nothing in that format, it isn't for this person, or it didn't arrive. */
 type TranscriptFailure = 'no-hay-nada' | 'sin-permiso' | 'sin-red';
 
-/** A meeting of which nothing can be read keeps nothing. */
-export async function readTranscriptStatus(meetingId: string): Promise<MeetingTranscriptStatus> {
-  try {
-    const answer = await ask(pathOf(meetingId), STATUS_TIMEOUT_MS);
-    if (answer.ok) return toTranscriptStatus(asRecord(await answer.json()).data);
-    logger.general.warn(`[Transcripción] No se pudo leer el estado: ${answer.status}`);
-  } catch (error) {
-    logger.general.warn('[Transcripción] No se pudo leer el estado:', error);
-  }
-  return toTranscriptStatus(undefined);
+/** Nothing when the service couldn't be asked. One that refuses keeps nothing for this person. */
+export async function readTranscriptStatus(
+  meetingId: string,
+): Promise<MeetingTranscriptStatus | undefined> {
+  const answer = await apiClient.get(pathOf(meetingId), {
+    timeout: STATUS_TIMEOUT_MS,
+    on401: 'resource',
+  });
+  if (isVerdict(answer)) return toTranscriptStatus(asRecord(answer.data).data);
+  logger.general.warn(`[Transcripción] No se pudo leer el estado: ${answer.error}`);
+  return undefined;
 }
 
 /** Hands it over as a download; answers why it could not. */

@@ -71,15 +71,13 @@ function MeetingDetails({ meeting, isScreenShown }: MeetingDetailsProps) {
         <div className="meeting-details-main">
           <TimeCard meeting={meeting} />
           {!isCancelled && (
-            <>
-              <MeetingShareCard
-                meeting={meeting}
-                onRegeneratePasscode={isMine ? regeneratePasscode : undefined}
-                hayContrasenaFuera={hiddenPasscode}
-              />
-              <TranscriptCard meeting={meeting} />
-            </>
+            <MeetingShareCard
+              meeting={meeting}
+              onRegeneratePasscode={isMine ? regeneratePasscode : undefined}
+              hayContrasenaFuera={hiddenPasscode}
+            />
           )}
+          <TranscriptCard meeting={meeting} />
         </div>
         <div className="meeting-details-people">
           {!isMine && !isCancelled && <AnswerCard meeting={meeting} onFailure={showError} />}

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
 import type { MeetingRecord, MeetingsAdapter } from '../../core/meetings';
+import { markTokenRestored } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { type OpenedScreen, openScreen, signInAs } from '../../core/testing';
 import { MeetingsService } from '../../store';
@@ -38,7 +39,10 @@ const meeting = {
 let screen: OpenedScreen;
 const copied = vi.fn(async (_text: string) => true);
 
-beforeAll(async () => void (await i18nReady));
+beforeAll(async () => {
+  markTokenRestored();
+  await i18nReady;
+});
 
 beforeEach(async () => {
   vi.stubGlobal('desktopApi', { writeClipboard: copied });
@@ -82,7 +86,7 @@ it('copies an invitation that tells all that its reader needs', async () => {
   expect(copied.mock.lastCall?.[0].split('\n')).toEqual([
     'Equipo',
     'Martes, 3 de marzo',
-    '10:00 – 10:30',
+    expect.stringMatching(/^10:00 – 10:30 \(\S+\)$/),
     '',
     share.joinLine,
     meeting.joinUrl,
@@ -110,6 +114,25 @@ it.each([
   service.cancelMeeting.mockResolvedValueOnce(end);
   await cancel();
   await screen.reads('/meetings ');
+});
+
+it('keeps what was said of a meeting that was cancelled after it', async () => {
+  const { transcript } = texts.meetings;
+  const show = (fields: Partial<MeetingRecord>) =>
+    act(async () => MeetingsStore.setState({ meetings: [{ ...meeting, ...fields }] }));
+  let kept = { acta_enabled: true, available: false, formats: [] as string[] };
+  vi.stubGlobal('fetch', async () => Response.json({ data: kept }));
+  await show({ status: 'ended', startsAt: 1 });
+  await screen.reads(transcript.nothingSaved);
+  kept = { ...kept, available: true, formats: ['txt'] };
+  const connected = vi.mocked(messagingSocketService.on).mock.calls;
+  await act(async () => {
+    for (const [event, listener] of connected) if (event === 'connect') listener({} as never);
+  });
+  await screen.reads(transcript.title);
+  await show({ status: 'cancelled', startsAt: 1 });
+  expect(screen.findAll('TXT')).toHaveLength(1);
+  expect(screen.text()).not.toContain(texts.call.subtitles.title);
 });
 
 it('lets those who are invited answer, and tells who comes', async () => {
