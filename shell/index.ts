@@ -29,6 +29,8 @@ export interface ShellOptions {
   fetch: Fetch;
   /** SHA-256 in base64 of the public key of a service on this computer. */
   trustedKey?: string;
+  /** The windows open on a display that nobody sees. */
+  onUnseen(): void;
   /** The first window can't open, for a reason in words. */
   onCantStart(error: Error): void;
 }
@@ -170,13 +172,15 @@ async function takeUserData(services: DesktopServices, folder: string): Promise<
   }
 }
 
-async function findDisplay({ headless, isPackaged }: ShellOptions): Promise<WindowSystem> {
+async function findDisplay(options: ShellOptions): Promise<WindowSystem> {
+  const { headless, isPackaged, onUnseen } = options;
   const ownDisplay = isPackaged ? 'never' : 'if-needed';
   const windowSystem = await createWindowSystem({
     display: process.env.DISPLAY,
     virtual: headless ? 'always' : ownDisplay,
   });
   if (!windowSystem) throw new Error('Tavio finds no display for its windows');
+  if (windowSystem.isVirtual) onUnseen();
   return windowSystem;
 }
 

@@ -40,6 +40,17 @@ it('matches answers and events to commands and pages, however the pipe cuts them
   expect(heard).toEqual(['ñandú']);
   remove();
 
+  // A page that has gone is forgotten, and no other one.
+  const [gone, stays] = [devTools.session('page-2'), devTools.session('page-20')];
+  for (const session of [gone, stays]) session.on('Page.loadEventFired', () => heard.push(session));
+  const detached = { method: 'Target.detachedFromTarget', params: { sessionId: 'page-2' } };
+  const loaded = ['page-2', 'page-20'].map((sessionId) => ({
+    method: 'Page.loadEventFired',
+    sessionId,
+  }));
+  for (const message of [detached, ...loaded]) input.write(`${JSON.stringify(message)}\0`);
+  await vi.waitFor(() => expect(heard).toEqual(['ñandú', stays]));
+
   const unanswered = page.send('Page.reload');
   input.destroy();
   await expect(unanswered).rejects.toThrow('The engine has ended');

@@ -153,12 +153,20 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
     if (message.id === undefined) {
       const key = listenerKey(message.method, message.sessionId);
       for (const listener of [...(listeners.get(key) ?? [])]) listener(message.params);
+      if (message.method === 'Target.detachedFromTarget') forget(message.params);
       return;
     }
     const command = waiting.get(message.id);
     waiting.delete(message.id);
     if (message.error) command?.reject(new Error(`${command.name}: ${message.error.message}`));
     else command?.resolve(message.result);
+  }
+
+  /** A page that has gone tells nothing more, and its listeners hold its whole window. */
+  function forget({ sessionId }: DevToolsEvents['Target.detachedFromTarget']): void {
+    for (const key of listeners.keys()) {
+      if (key.startsWith(listenerKey('', sessionId))) listeners.delete(key);
+    }
   }
 
   function sessionOf(sessionId?: string): DevToolsSession {

@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { statfsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devTools';
 import { withoutGtkModules } from './gtkSettings';
@@ -122,7 +124,12 @@ async function launch(
         stdio: 'ignore',
       });
       openers.add(opener);
-      opener.once('exit', () => openers.delete(opener));
+      opener.once('exit', () => {
+        openers.delete(opener);
+        // Each leaves 4 MB there, which nobody reads.
+        const leftovers = join(settings.profile, 'DeferredBrowserMetrics');
+        rm(leftovers, { recursive: true, force: true }).catch(() => {});
+      });
       opener.once('error', () => openers.delete(opener));
     },
     async end() {

@@ -42,6 +42,8 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
   let lastOpening: Promise<unknown> = Promise.resolve();
   /** Id of the window whose page the engine is to open now; 0 for none. */
   let beingOpened = 0;
+  /** Ends the opening that is under way. */
+  let giveUp = new AbortController();
   const breather = createBreather();
 
   async function start(first: FirstWindow): Promise<void> {
@@ -51,6 +53,7 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
       running = undefined;
       if (isEnding) closeWindows();
       else bringWindowsBack();
+      giveUp.abort(new WindowLost(ENGINE_ENDED));
     });
     engine.devTools.on('Target.attachedToTarget', (target) => attach(engine, target));
     await engine.devTools.send('Target.setAutoAttach', {
@@ -149,7 +152,7 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
     if (isEnding) throw new Error('The application ends');
     if (!windowSystem) throw new Error('There is no display for a window');
     const { display } = windowSystem;
-    const giveUp = new AbortController();
+    giveUp = new AbortController();
     const giveUpBecause = (reason: string) => giveUp.abort(new Error(reason));
     const timer = setTimeout(giveUpBecause, LONGEST_OPENING_MS, 'The window did not open');
     const removeListener = window.on('closed', () => giveUpBecause('The window was closed'));
@@ -171,7 +174,6 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
         await starting;
       }
       if (!running) throw new WindowLost(ENGINE_ENDED);
-      running.ended.then(() => giveUp.abort(new WindowLost(ENGINE_ENDED)));
       if (native) window.adopt(await native, { isShown });
     } finally {
       beingOpened = 0;

@@ -13,6 +13,8 @@ const TRIAL_MS = 200;
 export interface WindowSystem {
   /** What the engine needs as its environment variable `DISPLAY`. */
   readonly display: string;
+  /** Nobody sees it. */
+  readonly isVirtual: boolean;
   /**
    * Resolves with the next window that the engine opens, about when it is on the screen. Call this in
    * the same turn as the engine is told to open it, and for one window at a time. A `hidden` one is
@@ -72,6 +74,7 @@ function serveWindows(x: XConnection, display: string, virtual?: VirtualDisplay)
   x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
   return {
     display,
+    isVirtual: virtual !== undefined,
     expectWindow: (expected) => expectWindow(x, expected),
     onLost: (listener) => x.onLost(listener),
     async close() {
