@@ -59,6 +59,8 @@ const shell = await createDesktopShell({
   updateKey: builtSettings.updateKey,
   fetch: async (address) => (await import('./outside')).fetch(address),
   trustedKey: IS_PACKAGED ? undefined : localServiceKey(),
+  // The program that `npm start` runs tells the person in the terminal.
+  onUnseen: () => process.send?.('unseen'),
   onCantStart(error) {
     sayWhy(error);
     shell.app.exit(1);
@@ -67,7 +69,6 @@ const shell = await createDesktopShell({
   sayWhy(error);
   process.exit(1);
 });
-// The program that `npm start` runs tells the person in the terminal.
 await startMainProcess(shell, settings, () => process.send?.('open'));
 
 /** The local service of this checkout made its own certificate, which no authority vouches for. */

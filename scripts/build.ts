@@ -22,11 +22,11 @@ const packageSources = ['package.json', 'package-lock.json'];
 
 /** Builds what has changed since the last build: the pages into `dist`, the programs into `build`. */
 export async function buildWhatIsStale(): Promise<void> {
-  const release = takeTurn('build');
+  const turn = takeTurn('build');
   try {
     await buildAlone();
   } finally {
-    release();
+    turn.end();
   }
 }
 

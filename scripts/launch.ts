@@ -34,9 +34,15 @@ const tavio = spawn(process.execPath, [join(root, 'build', 'main.js'), ...proces
 });
 closeSync(log);
 let isOpen = false;
+let isUnseen = false;
 let isEnding = false;
-tavio.on('message', () => {
-  if (!isOpen) console.log('Tavio is open. Ctrl+C ends it.');
+tavio.on('message', (news) => {
+  if (news === 'unseen') {
+    isUnseen = true;
+    return;
+  }
+  const where = isUnseen ? ', on a display that nobody sees' : '';
+  if (!isOpen) console.log(`Tavio is open${where}. Ctrl+C ends it.`);
   isOpen = true;
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {

@@ -7,9 +7,12 @@ import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   accessSync,
+  closeSync,
   constants,
   existsSync,
   mkdirSync,
+  openSync,
+  readdirSync,
   readFileSync,
   realpathSync,
   rmSync,
@@ -25,8 +28,7 @@ const OLDEST_NODE = '20.15';
 /** The Debian packages by the program that each brings. */
 const COMPILERS = { python3: 'python3', make: 'make', 'g++': 'g++' };
 const VIRTUAL_DESKTOP = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 'dbus' };
-/** A turn whose holder was killed before it could sign. */
-const NAMELESS_TURN_MS = 5000;
+const PACKING = { xz: 'xz-utils' };
 
 /** People write in these from the first greeting on; without the fonts they are boxes. */
 const FONTS = {
@@ -42,64 +44,61 @@ const FONTS = {
 
 /** @param {Needs} needs */
 export function setUp(needs) {
-  const release = takeTurn('setup');
+  stopAtForeignFiles();
+  const turn = takeTurn('setup');
   try {
-    setUpAlone(needs);
+    setUpAlone(needs, turn);
   } finally {
-    release();
+    turn.end();
   }
 }
 
+/** After a start by "sudo", what that has written belongs to root, and nobody else can go on with it. */
+function stopAtForeignFiles() {
+  const folders = ['.local', 'node_modules', 'build', 'dist'].filter((name) =>
+    existsSync(join(root, name)),
+  );
+  const files = folders
+    .filter((name) => name !== 'node_modules')
+    .flatMap((name) => readdirSync(join(root, name)).map((file) => join(name, file)));
+  const foreign = [...folders, ...files].find(
+    (name) => !isAllowed(join(root, name), constants.W_OK),
+  );
+  if (!foreign) return;
+  stop(
+    `You may not write to ${foreign}: it belongs to somebody else, as after a start by "sudo". ` +
+      `Take it back, then start again without it:\n\n  sudo chown -R "$(id -u)" '${root}'\n`,
+  );
+}
+
 /**
- * Two commands at the same moment would install over each other; the later one waits.
+ * Two commands at the same moment would install over each other; the later one waits. The system itself
+ * ends a turn when nobody is left who holds its file open, however they end.
  *
+ * @typedef {{ file: number, end: () => void }} Turn
  * @param {string} work
- * @returns {() => void} Ends the turn.
+ * @returns {Turn}
  */
 export function takeTurn(work) {
-  const folder = join(root, '.local', `${work}.turn`);
-  const holderFile = join(folder, 'holder');
   mkdirSync(join(root, '.local'), { recursive: true });
-  for (;;) {
-    try {
-      mkdirSync(folder);
-      writeFileSync(holderFile, String(process.pid));
-      return () => rmSync(folder, { recursive: true, force: true });
-    } catch (error) {
-      if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'EEXIST') throw error;
-      const holder = readHolder(holderFile);
-      const { mtimeMs = 0 } = statSync(folder, { throwIfNoEntry: false }) ?? {};
-      const isAbandoned = holder ? !isRunning(holder) : Date.now() - mtimeMs > NAMELESS_TURN_MS;
-      if (isAbandoned) rmSync(folder, { recursive: true, force: true });
-      else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
-    }
+  const file = openSync(join(root, '.local', `${work}.lock`), 'w');
+  /** @param {string[]} options */
+  const lock = (...options) =>
+    spawnSync('flock', [...options, '3'], { stdio: ['ignore', 'ignore', 'inherit', file] });
+  if (lock('--nonblock').status === 1) {
+    console.error(
+      `Another command is busy with the ${work} of this checkout; waiting for its end ...`,
+    );
+    lock();
   }
+  return { file, end: () => closeSync(file) };
 }
 
 /**
- * @param {string} file
- * @returns {number} Its process id; 0 before it has signed, and when it has just left.
+ * @param {Needs} needs
+ * @param {Turn} turn
  */
-function readHolder(file) {
-  try {
-    return Number(readFileSync(file, 'utf8'));
-  } catch {
-    return 0;
-  }
-}
-
-/** @param {number} processId */
-function isRunning(processId) {
-  try {
-    process.kill(processId, 0);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-/** @param {Needs} needs */
-function setUpAlone({ virtualDesktop, packing }) {
+function setUpAlone({ virtualDesktop, packing }, turn) {
   const { node } = process.versions;
   if (node.localeCompare(OLDEST_NODE, 'en', { numeric: true }) < 0) {
     stop(`Tavio needs Node.js ${OLDEST_NODE} or newer; this is ${node}.`);
@@ -109,9 +108,14 @@ function setUpAlone({ virtualDesktop, packing }) {
     ...(!modulesAreThere && COMPILERS),
     ffmpeg: 'ffmpeg',
     ...(virtualDesktop && VIRTUAL_DESKTOP),
-    ...(packing && { xz: 'xz-utils' }),
+    ...(packing && PACKING),
   });
   if (!hasEngine()) packages.push('chromium');
+  // Whoever installs them by hand does it once, also for the other commands.
+  if (packages.length > 0 && !canInstallPackages()) {
+    const others = missingPackages({ ...VIRTUAL_DESKTOP, ...PACKING });
+    packages.push(...others.filter((name) => !packages.includes(name)));
+  }
   if (packages.includes('chromium') && isUbuntu()) {
     stop(
       'Ubuntu brings Chromium only as a snap, which may not write where Tavio keeps its data.\n' +
@@ -124,7 +128,7 @@ function setUpAlone({ virtualDesktop, packing }) {
   } else if (fonts.length > 0) {
     console.error(`Some scripts will show as boxes without these fonts: ${fonts.join(', ')}`);
   }
-  if (!modulesAreThere) installModules();
+  if (!modulesAreThere) installModules(turn);
 }
 
 /** Whether one of the programs is there that the windows can run in. */
@@ -172,7 +176,7 @@ function installSystemPackages(packages) {
   if (!canInstallPackages()) {
     stop(
       isOnPath('apt-get')
-        ? `Tavio needs some packages of your system. Install them, then start again:\n\n  sudo ${command}\n`
+        ? `Tavio needs some packages of your system. Install them, then start again:\n\n  sudo apt-get update && sudo ${command}\n`
         : `Tavio needs these programs, which your system's package manager has: ${packages.join(', ')}`,
     );
   }
@@ -200,20 +204,26 @@ function modulesAreInstalled() {
   return existsSync(installedMark) && readFileSync(installedMark, 'utf8') === lockHash();
 }
 
-function installModules() {
-  // What is there already stays, and with it the compiled database module.
-  const isFirstTime = !existsSync(join(root, 'node_modules'));
+/** @param {Turn} turn */
+function installModules(turn) {
+  // What a finished installation has left stays, and with it the compiled database module. An interrupted
+  // one leaves packages that look whole.
+  const isFromScratch = !existsSync(installedMark);
+  rmSync(installedMark, { force: true });
   console.log(
-    isFirstTime
+    isFromScratch
       ? 'Installing the npm packages (the database module compiles for about a minute) ...'
       : 'Bringing the npm packages up to date ...',
   );
-  const command = isFirstTime ? 'ci' : 'install';
+  const command = isFromScratch ? 'ci' : 'install';
   const environment = { ...nodeHeaders(), ...process.env };
   const stopSigns = giveSignsOfLife();
-  run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], environment);
+  // It can outlive this process, so the turn is also its own.
+  run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], environment, turn);
   // Such as after a change to another version of Node.js, of which npm takes no notice.
-  if (!databaseOpens()) run('npm', ['rebuild', DATABASE_MODULE, '--loglevel=error'], environment);
+  if (!databaseOpens()) {
+    run('npm', ['rebuild', DATABASE_MODULE, '--loglevel=error'], environment, turn);
+  }
   stopSigns();
   writeFileSync(installedMark, lockHash());
 }
@@ -246,13 +256,14 @@ function nodeHeaders() {
  * @param {string} program
  * @param {string[]} args
  * @param {NodeJS.ProcessEnv} environment
+ * @param {Turn} [turn]
  */
-function run(program, args, environment) {
+function run(program, args, environment, turn) {
   // What the installers say goes to the error output, so that a caller's own output stays clean.
   const { status, error } = spawnSync(program, args, {
     cwd: root,
     env: environment,
-    stdio: ['ignore', 2, 2],
+    stdio: ['ignore', 2, 2, ...(turn ? [turn.file] : [])],
     shell: process.platform === 'win32',
   });
   if (error || status !== 0) {
@@ -268,14 +279,20 @@ function isOnPath(program) {
 /** @param {string} name */
 function findPrograms(name) {
   const places = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name));
-  return places.filter((program) => {
-    try {
-      accessSync(program, constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  return places.filter((program) => isAllowed(program, constants.X_OK));
+}
+
+/**
+ * @param {string} path
+ * @param {number} access
+ */
+function isAllowed(path, access) {
+  try {
+    accessSync(path, access);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /**

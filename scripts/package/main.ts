@@ -52,6 +52,7 @@ const files = await makeRelease({
 });
 for (const file of files) console.log(join(outFolder, file));
 console.log(`It carries Node.js ${process.versions.node}, with which it was made.`);
+console.log(`It signs in to ${builtSettings.apiOrigin}; --settings names another service.`);
 if (!privateKey) console.log('Not signed: no installed Tavio will take it as an update.');
 if (!builtSettings.updateKey) console.log('It has no key to check updates with, and takes none.');
 
