@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { markTokenRestored } from '../core/session';
+import { AuthStore, markTokenRestored } from '../core/session';
 import { fakeService, signInAs } from '../core/testing';
 import type { Contact } from '../people';
 import { callContact } from './callContact';
@@ -28,6 +28,16 @@ afterEach(() => {
 it.each(['audio', 'video'] as const)('calls once at a double click: %s', async (kind) => {
   await Promise.all([callContact(BEN, kind), callContact(BEN, kind)]);
   expect(open).toHaveBeenCalledOnce();
+});
+
+it('speaks with the voice of the profile', async () => {
+  AuthStore.setState(({ user }) => ({ user: user && { ...user, voiceGender: 'female' } }));
+  await callContact(BEN, 'audio');
+  expect(service.requests[0]?.body).toMatchObject({ caller_voice_gender: 'female' });
+  callWindow.vanish();
+  callStore.getState().resetCall();
+  await callContact(BEN, 'video');
+  expect(open.mock.lastCall?.[0]).toMatchObject({ type: 'video', callerVoiceGender: 'female' });
 });
 
 it('does nothing while an audio call to them rings', async () => {

@@ -315,6 +315,8 @@ describe('deleting an account', () => {
     expect(messages).toMatchObject([{ text: '', is_deleted: true }]);
     const chat = `/api/messaging/meetings/${meetingId}/messages`;
     expect((await mailing.request('GET', chat, { token })).body.messages).toEqual([]);
+    const call = { token, body: { callee_id: user.id, video_enabled: true } };
+    expect((await mailing.request('POST', '/api/calls/initiate', call)).status).toBe(404);
     expect((await mailing.signUp('greta')).id).not.toBe(user.id);
   });
 });

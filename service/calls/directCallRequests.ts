@@ -1,4 +1,4 @@
-import { type Calls, shownName, type Users } from '../data';
+import { type Calls, hasDeletedAccount, shownName, type Users } from '../data';
 import { ok, type Router, refuse, type SignedInCall, textOf } from '../http';
 import { deviceOf, IN_A_CALL } from './device';
 import { type DirectCall, type DirectCalls, toRinging } from './directCalls';
@@ -22,7 +22,8 @@ export function addDirectCallRequests(router: Router, { users, calls, directCall
   router.signedIn('POST', '/api/calls/initiate', async (request) => {
     const body = await request.readJson();
     const callee = users.byId(textOf(body.callee_id));
-    if (!callee || callee.id === request.user.id) return refuse(404, 'USER_NOT_FOUND');
+    const isThere = callee && !hasDeletedAccount(callee);
+    if (!isThere || callee.id === request.user.id) return refuse(404, 'USER_NOT_FOUND');
     const languages = chooseLanguages(body, request.user, callee);
     const call = directCalls.place(deviceOf(request), callee, languages, {
       isVideo: body.video_enabled === true,

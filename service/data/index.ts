@@ -47,7 +47,7 @@ export type {
 export type { PictureStore } from './pictures';
 export type { Referral, Referrals } from './referrals';
 export type { Session, Sessions } from './sessions';
-export { shownName, type User, type Users } from './users';
+export { hasDeletedAccount, shownName, type User, type Users } from './users';
 export type { VoiceFingerprint, VoiceFingerprints } from './voiceFingerprints';
 
 export type Data = ReturnType<typeof openData>;

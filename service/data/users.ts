@@ -46,6 +46,11 @@ export function shownName(user: Pick<User, 'display_name' | 'username'> | undefi
   return user?.display_name ?? user?.username ?? '';
 }
 
+/** Only the row is left. The sample people, too, have no address. */
+export function hasDeletedAccount({ email, username }: User): boolean {
+  return email === null && username === null;
+}
+
 type UserChanges = Partial<Omit<User, 'id' | 'last_seen_at' | 'created_at' | 'updated_at'>>;
 
 export type Users = ReturnType<typeof createUsers>;

@@ -2,7 +2,14 @@ import i18next from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { markTokenRestored } from '../../core/session';
 import { fakeService, signInAs } from '../../core/testing';
-import { callService, endLostCall, groupCallService, parsePhoneLine, videoCallService } from '.';
+import {
+  callService,
+  endLostCall,
+  groupCallService,
+  parsePhoneLine,
+  refusalText,
+  videoCallService,
+} from '.';
 import { normalizeAcceptAnswer } from './acceptAnswer';
 
 let service: ReturnType<typeof fakeService>;
@@ -38,7 +45,12 @@ it('says why somebody can not be called', async () => {
   };
   service.replies['POST /calls/initiate'] = { status: 403, body: { code: 'call_not_allowed' } };
   const answer = await callService.initiateCall(call);
-  expect(answer).toMatchObject({ success: false, error: i18next.t('bloqueos.callNotAllowed') });
+  expect(answer).toMatchObject({ success: false });
+  const text = i18next.t('bloqueos.callNotAllowed');
+  expect(refusalText(answer.success ? '' : answer.error)).toBe(text);
+  await expect(videoCallService.startVideoCall(call)).rejects.toSatisfy(
+    (error) => refusalText(error) === text,
+  );
   expect(service.requests[0]?.body).toMatchObject({
     caller_voice_gender: 'male',
     video_enabled: false,

@@ -1,4 +1,3 @@
-import i18next from 'i18next';
 import { logger } from '../../core/log';
 import { meetingBlockReason } from '../../core/meetingBlockReason';
 import { type ApiResult, apiClient, asRecord, readText } from '../../core/net';
@@ -49,6 +48,8 @@ export type CallAnswer<Data = undefined> =
 
 /** Nobody still expects a call that comes about minutes after the press on its button. */
 export const WHILE_EXPECTED = { timeout: 8000, retry: { maxRetries: 2 } };
+/** The service's word for who may not call somebody. */
+export const CALL_NOT_ALLOWED = 'CALL_NOT_ALLOWED';
 /** Sent again, it would ring twice. */
 const ONCE_WHILE_EXPECTED = { timeout: 15_000, retry: false };
 
@@ -74,8 +75,9 @@ export class CallService {
     };
     const result = await apiClient.post('/calls/initiate', body, ONCE_WHILE_EXPECTED);
     if (result.success) return { success: true, data: readPlacedCall(result.data) };
+    // The service may say it in a field that `error` leaves out.
     const isRefused = meetingBlockReason(result.data) === 'llamada';
-    const error = isRefused ? i18next.t('bloqueos.callNotAllowed') : result.error;
+    const error = isRefused ? CALL_NOT_ALLOWED : result.error;
     return reportFailure('iniciar la llamada', { ...result, error });
   }
 

@@ -20,7 +20,7 @@ export {
 } from './groupCallService';
 export { repeatLastWords, settleLastWord } from './lastWords';
 export { type PhoneLine, parsePhoneLine } from './phoneLine';
-export { otherCallText, replaceOldCall, STILL_IN_A_CALL } from './replaceOldCall';
+export { otherCallText, refusalText, replaceOldCall } from './replaceOldCall';
 export {
   type AcceptedVideoCall,
   type PlacedVideoCall,

@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import { meetingBlockReason } from '../../core/meetingBlockReason';
 import { type CallAnswer, callService } from './callService';
 
 /** The service's words. */
@@ -24,4 +25,11 @@ export function otherCallText(error: unknown): string | null {
   return reason.includes(STILL_IN_A_CALL)
     ? i18next.t('phoneNumbers.errors.call_in_progress')
     : null;
+}
+
+/** For who may not call somebody, or not now; null when the call itself has failed. */
+export function refusalText(error: unknown): string | null {
+  const reason = error instanceof Error ? error.message : String(error);
+  const isNotAllowed = meetingBlockReason({ error: reason }) === 'llamada';
+  return isNotAllowed ? i18next.t('bloqueos.callNotAllowed') : otherCallText(error);
 }

@@ -1,8 +1,9 @@
 import { logger } from '../../core/log';
+import { meetingBlockReason } from '../../core/meetingBlockReason';
 import { asRecord, nonEmptyText, requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
 import { isSwitchedOn } from './acceptAnswer';
-import { callService } from './callService';
+import { CALL_NOT_ALLOWED, callService } from './callService';
 import { type LastWord, sayLastWord } from './lastWords';
 import { otherCallText } from './replaceOldCall';
 
@@ -130,6 +131,7 @@ async function post(path: string, body: unknown): Promise<Record<string, unknown
   if (!getAuthToken()) throw new Error('No authentication token found');
   const response = await requestService(`/calls${path}`, { method: 'POST', body });
   const answer = asRecord(await response.json());
+  if (meetingBlockReason(answer) === 'llamada') throw new Error(CALL_NOT_ALLOWED);
   if (!response.ok) throw new Error(errorOf(answer, `HTTP ${response.status}`));
   return answer;
 }

@@ -37,6 +37,14 @@ export function useCallLanguageSetup(defaults: CallDefaults) {
     const change = (changes: Partial<LanguageModal>) =>
       setLanguageModal((now) => ({ ...now, ...changes }));
     return {
+      /** Takes the place of the first proposal, but not of what the person has chosen since. */
+      proposeCalleeLanguage(calleeLanguage: Language): void {
+        const before = idiomasComoVenian.current.callee;
+        idiomasComoVenian.current = { ...idiomasComoVenian.current, callee: calleeLanguage.code };
+        setLanguageModal((now) =>
+          now.calleeLanguage?.code === before ? { ...now, calleeLanguage } : now,
+        );
+      },
       closeLanguageModal: () => change({ visible: false, isVideoCall: false }),
       setCallerLanguage: (callerLanguage: Language) => change({ callerLanguage }),
       setCalleeLanguage: (calleeLanguage: Language) => change({ calleeLanguage }),

@@ -7,7 +7,7 @@ import {
   type CallToPlace,
   callService,
   endLostCall,
-  otherCallText,
+  refusalText,
   replaceOldCall,
   waitForLook,
 } from '../../api';
@@ -98,15 +98,15 @@ export function createPlacing(
         return true;
       } catch (error) {
         logger.call.error('[callStore] No se pudo llamar:', error);
-        const otherCall = otherCallText(error);
+        const refusal = refusalText(error);
         // It may ring all the same, where only the answer was lost.
         const isLost = () => isWanted() || !isInNewCall(get());
-        if (!otherCall) await waitForLook(endLostCall(calleeId, isLost));
+        if (!refusal) await waitForLook(endLostCall(calleeId, isLost));
         if (isAnswered()) return true;
         if (!isWanted()) return false;
         // There is nothing wrong with the call itself.
-        set(otherCall ? NO_CALL : { callState: 'error' });
-        showErrorNotice(otherCall ?? i18next.t('call.errors.couldNotStart'));
+        set(refusal ? NO_CALL : { callState: 'error' });
+        showErrorNotice(refusal ?? i18next.t('call.errors.couldNotStart'));
         return false;
       }
     },

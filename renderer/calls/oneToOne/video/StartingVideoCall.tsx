@@ -12,8 +12,8 @@ import { useStartingVideoCall } from './useStartingVideoCall';
 /** Rings at the other side of a video call. */
 export function StartingVideoCall() {
   const wanted: Partial<StartingVideoCallRouteState> = useLocation().state ?? {};
-  const { userId, username } = wanted;
-  if (!userId || !username) return null;
+  // Who has deleted their account has no name any more. The service says that they can't be called.
+  const { userId = '', username = '' } = wanted;
   return <Calling wanted={{ translationEnabled: false, ...wanted, userId, username }} />;
 }
 

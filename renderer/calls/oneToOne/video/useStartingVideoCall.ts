@@ -14,9 +14,9 @@ import {
   endLostCall,
   endVideoCallWhileLeaving,
   findPlacedCall,
-  otherCallText,
   type PlacedVideoCall,
   type RingingCall,
+  refusalText,
   videoCallService,
   waitBrieflyFor,
   waitForLook,
@@ -184,13 +184,13 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       // It may ring all the same, where only the answer was lost.
       const isLost = () =>
         !placedCall.current && (isFollowed.current || !MicrophoneArbiter.has('call'));
-      if (!otherCallText(error)) await waitForLook(endLostCall(wanted.userId, isLost));
+      if (!refusalText(error)) await waitForLook(endLostCall(wanted.userId, isLost));
       if (placedCall.current) return;
       isOpen.current = false;
       if (!isFollowed.current) return;
       isFollowed.current = false;
       setIsCancelled(true);
-      showErrorNotice(otherCallText(error) ?? i18next.t('call.errors.couldNotStart'));
+      showErrorNotice(refusalText(error) ?? i18next.t('call.errors.couldNotStart'));
       await leave(CLOSE_AFTER_END_MS);
     }
   };
