@@ -14,7 +14,7 @@ export interface DeviceFieldsProps {
 export function DeviceFields(props: DeviceFieldsProps) {
   const { inputDeviceId, outputDeviceId, onInputDeviceChange, onOutputDeviceChange } = props;
   const { t } = useTranslation();
-  const { inputs, outputs } = useAudioDevices();
+  const { inputs, outputs, isLoading } = useAudioDevices();
   return (
     <>
       <DeviceField
@@ -29,6 +29,11 @@ export function DeviceFields(props: DeviceFieldsProps) {
         deviceId={outputDeviceId}
         onChange={onOutputDeviceChange}
       />
+      {!isLoading && inputs.length === 0 && (
+        <p className="call-setup-problem" role="alert">
+          {t('call.microphoneFailed')}
+        </p>
+      )}
     </>
   );
 }

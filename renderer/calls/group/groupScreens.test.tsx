@@ -383,10 +383,10 @@ it('leaves the call that it joined when the person goes on to another screen', a
 
 const drop = (room: FakeRoom, reason: number) => act(async () => room.emit('disconnected', reason));
 
-it('says why the room can not be joined, and takes the person out of the call', async () => {
+it('says in its own words that the room can not be joined, and takes the person out of the call', async () => {
   service.replies[JOIN] = { body: { ...answerWith().body, livekit_url: 'wss://room.example' } };
   await open(GroupCallScreen);
-  await reads('SERVIDOR_DE_SALA_AJENO');
+  await reads('No se ha podido entrar en la llamada');
   await act(() => leaves(1));
   await act(() => vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 4000 }));
   await act(async () => container.querySelector('button')?.click());

@@ -77,7 +77,8 @@ export class PersonRoom {
     this.voices = new SubscriptionKeeper(
       room,
       translationsInto(language),
-      new VoicePlayer(FULL_VOLUME, outputDeviceId),
+      // Any other headset is the other person's.
+      new VoicePlayer(FULL_VOLUME, outputDeviceId, 'none'),
     );
     return true;
   }

@@ -1,7 +1,8 @@
-import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { LanguageCodesProvider } from '../../core/configuration';
 import { GuestCredentialStore } from '../../core/meetings';
 import { wish } from '../../core/net';
+import { onSleep } from '../../core/onSleep';
 import { setSocketGuestToken } from '../../core/session';
 import { stayAwake } from '../../core/stayAwake';
 import { ErrorBoundary, type MediaChoice, Spinner } from '../../core/ui';
@@ -63,6 +64,9 @@ export function GuestStay(props: GuestStayProps) {
     latestPreferences.current = changed;
     setGuest((now) => ({ ...now, preferences: changed }));
   };
+  const silence = useEffectEvent(() => change(SILENT_AND_UNSEEN));
+  // Who is let in while they are asleep, too, comes back neither heard nor seen.
+  useEffect(() => onSleep(() => silence()), []);
   const leave = () => props.onLeave(latestPreferences.current);
   const renewPass = ({ guestJwt, guestJwtExpiresAt }: RenewedPass) => {
     // The answer may come when this guest has left and somebody else has joined from the page.

@@ -1,4 +1,5 @@
 import { onSleep } from '../../core/onSleep';
+import { watchDevices } from '../../core/sound';
 
 export type MediaKind = 'microphone' | 'camera';
 export type DeviceWishes = Readonly<Record<MediaKind, boolean>>;
@@ -21,9 +22,6 @@ export interface DeviceNeeds {
 }
 
 type Watcher = (kind: MediaKind, isPress: boolean) => void;
-
-/** The engine notices a headset that has gone only when a page asks which devices there are. */
-const LOOK_EVERY_MS = 2000;
 
 /**
  * What the person wants of their microphone and camera, from the first moment of a conversation, while
@@ -87,19 +85,15 @@ export class OwnDevices {
       this.wish('microphone', false);
       this.wish('camera', false);
     });
-    const timer = setInterval(() => void this.lookForMicrophone(), LOOK_EVERY_MS);
-    void this.lookForMicrophone();
+    const stopDeviceWatch = watchDevices((devices) => this.lookForMicrophone(devices));
     return () => {
-      clearInterval(timer);
+      stopDeviceWatch();
       stopSleepWatch();
     };
   }
 
-  private async lookForMicrophone(): Promise<void> {
+  private lookForMicrophone(devices: MediaDeviceInfo[]): void {
     const { microphoneId, comesBack } = this.needs;
-    if (!this.wishes.microphone && !(comesBack && this.lost)) return;
-    const devices = await navigator.mediaDevices?.enumerateDevices?.().catch(() => undefined);
-    if (!devices) return;
     const isThere = devices.some(
       ({ kind, deviceId }) => kind === 'audioinput' && (!microphoneId || deviceId === microphoneId),
     );

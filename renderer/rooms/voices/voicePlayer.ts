@@ -1,5 +1,6 @@
 import type { RemoteAudioTrack, RemoteTrack } from 'livekit-client';
 import { logger } from '../../core/log';
+import { watchDevices } from '../../core/sound';
 import { type AudioChannel, channelVolume } from './subscriptionRule';
 
 export interface VoiceVolumes {
@@ -18,10 +19,14 @@ interface Voice {
 /** Plays the voices that come from one room. No failure of one of them reaches the others. */
 export class VoicePlayer {
   private readonly voices = new Map<string, Voice>();
+  private isDeviceThere = true;
+  private stopDeviceWatch: (() => void) | undefined;
 
   constructor(
     private volumes: VoiceVolumes,
     private outputDeviceId = '',
+    /** While the chosen device is gone: from the system's own choice, or from nowhere. */
+    private readonly standIn: 'default' | 'none' = 'default',
   ) {}
 
   play(trackSid: string, track: RemoteTrack, channel: AudioChannel, identity: string): void {
@@ -32,6 +37,7 @@ export class VoicePlayer {
       track.attach(element);
       const voice = { track: track as RemoteAudioTrack, element, channel };
       this.voices.set(trackSid, voice);
+      this.stopDeviceWatch ??= watchDevices((devices) => this.lookForDevice(devices));
       this.applyVolume(voice);
       if (isDevice(this.outputDeviceId)) this.route(voice);
       logger.audio.log(
@@ -46,6 +52,10 @@ export class VoicePlayer {
     const voice = this.voices.get(trackSid);
     if (!voice) return;
     this.voices.delete(trackSid);
+    if (this.voices.size === 0) {
+      this.stopDeviceWatch?.();
+      this.stopDeviceWatch = undefined;
+    }
     try {
       voice.track.detach(voice.element);
       voice.element.pause();
@@ -76,12 +86,31 @@ export class VoicePlayer {
   setOutputDevice(deviceId: string): void {
     if (deviceId === this.outputDeviceId) return;
     this.outputDeviceId = deviceId;
+    this.isDeviceThere = true;
     for (const voice of this.voices.values()) this.route(voice);
+  }
+
+  /** One that comes back is heard again only by who was sent somewhere else meanwhile. */
+  private lookForDevice(devices: MediaDeviceInfo[]): void {
+    const isThere =
+      !isDevice(this.outputDeviceId) ||
+      devices.some(
+        ({ kind, deviceId }) => kind === 'audiooutput' && deviceId === this.outputDeviceId,
+      );
+    if (isThere === this.isDeviceThere) return;
+    this.isDeviceThere = isThere;
+    for (const voice of this.voices.values()) {
+      if (!isThere) this.applyVolume(voice);
+      this.route(voice);
+    }
   }
 
   private volumeOf(channel: AudioChannel): number {
     const { translationPercent, originalVoicePercent, isSilent } = this.volumes;
-    return isSilent ? 0 : channelVolume(channel, translationPercent, originalVoicePercent);
+    const isNowhere = !this.isDeviceThere && this.standIn === 'none';
+    return isSilent || isNowhere
+      ? 0
+      : channelVolume(channel, translationPercent, originalVoicePercent);
   }
 
   private applyVolume({ track, channel }: Voice): void {
@@ -92,11 +121,13 @@ export class VoicePlayer {
     }
   }
 
-  private route({ element }: Voice): void {
-    const deviceId = isDevice(this.outputDeviceId) ? this.outputDeviceId : '';
-    element.setSinkId?.(deviceId).catch((error) => {
-      logger.audio.warn('⚠️ [TrackSubscription] setSinkId falló:', error);
-    });
+  private route(voice: Voice): void {
+    const isThere = this.isDeviceThere && isDevice(this.outputDeviceId);
+    voice.element.setSinkId?.(isThere ? this.outputDeviceId : '').then(
+      // Not before it is heard there.
+      () => this.applyVolume(voice),
+      (error) => logger.audio.warn('⚠️ [TrackSubscription] setSinkId falló:', error),
+    );
   }
 }
 

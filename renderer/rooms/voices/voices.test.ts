@@ -4,6 +4,7 @@ import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../testing/fakeRoom';
 import { TrackSubscription, type TrackSubscriptionOptions } from './trackSubscription';
 import { type CallTracksOptions, useLiveKitTracks } from './useLiveKitTracks';
+import { VoicePlayer } from './voicePlayer';
 
 const OPTIONS: TrackSubscriptionOptions = {
   translationEnabled: true,
@@ -122,6 +123,38 @@ describe('in a room of many', () => {
     subscription.cleanup();
     Reflect.deleteProperty(HTMLAudioElement.prototype, 'setSinkId');
   });
+
+  it.each([
+    ['the system default', 'default', 0.1],
+    ['nothing, where that is the headset of somebody else', 'none', 0],
+  ] as const)(
+    'plays through %s while the chosen headset is gone',
+    async (_what, standIn, volume) => {
+      const setSinkId = vi.fn(async () => {});
+      Object.assign(HTMLAudioElement.prototype, { setSinkId });
+      const headset = { kind: 'audiooutput', deviceId: 'headset' };
+      const enumerateDevices = vi.fn(async () => [headset]);
+      vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices } });
+      const player = new VoicePlayer(
+        { translationPercent: 60, originalVoicePercent: 10 },
+        'headset',
+        standIn,
+      );
+      const voice = room.join('ana').publish('voice');
+      voice.setSubscribed(true);
+      player.play('voice', voice.track as never, 'original', 'ana');
+      enumerateDevices.mockResolvedValue([]);
+      await vi.advanceTimersByTimeAsync(2000);
+      expect(voice.track?.volume).toBe(volume);
+      enumerateDevices.mockResolvedValue([headset]);
+      await vi.advanceTimersByTimeAsync(2000);
+      expect(voice.track?.volume).toBe(0.1);
+      expect(setSinkId.mock.calls).toEqual([['headset'], [''], ['headset']]);
+      player.stopAll();
+      vi.unstubAllGlobals();
+      Reflect.deleteProperty(HTMLAudioElement.prototype, 'setSinkId');
+    },
+  );
 
   it('starts the sound at the first press when the page may not play it yet', () => {
     room.canPlaybackAudio = false;

@@ -63,7 +63,8 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       devices: media.devices,
       inputDeviceId: route.inputDeviceId,
       outputDeviceId: route.outputDeviceId,
-      onConnectionFailed: (error) => void onFailed(error),
+      // Its own words are for who reads the log.
+      onConnectionFailed: (cause) => void onFailed(new Error('', { cause })),
       onReconnected() {},
     });
   const followRoom = useEffectEvent(() => {

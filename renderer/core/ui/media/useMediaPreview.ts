@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { logger } from '../../log';
+import { onSleep } from '../../onSleep';
 
 export interface MediaPreviewState {
   videoRef: RefObject<HTMLVideoElement | null>;
@@ -62,6 +63,15 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
     };
   }, [enabled, isWanted]);
 
+  // Who opens their laptop again hasn't looked into the mirror yet.
+  useEffect(
+    () =>
+      onSleep(() => {
+        setMicEnabled(false);
+        setCameraEnabled(false);
+      }),
+    [],
+  );
   useEffect(() => {
     if (stream) switchTracks(stream, micEnabled, cameraEnabled);
   }, [stream, micEnabled, cameraEnabled]);
