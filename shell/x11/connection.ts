@@ -14,6 +14,7 @@ export interface XConnection {
   readBytes(window: number, name: AtomName): Promise<Buffer>;
   readNumbers(window: number, name: AtomName): Promise<number[]>;
   writeNumbers(window: number, name: AtomName, type: AtomName, values: readonly number[]): void;
+  writeText(window: number, name: AtomName, text: string): void;
   onEvent(listener: (event: XEvent) => void): Remover;
   /** The server went away; not called after `close`. */
   onLost(listener: () => void): Remover;
@@ -29,6 +30,9 @@ const ATOM_NAMES = [
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   'WM_STATE',
+  '_GTK_APPLICATION_ID',
+  '_GTK_APPLICATION_OBJECT_PATH',
+  '_GTK_UNIQUE_BUS_NAME',
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST_STACKING',
   '_NET_MOVERESIZE_WINDOW',
@@ -107,6 +111,9 @@ export async function connectToDisplay(display: string): Promise<XConnection> {
     },
     writeNumbers(window, name, type, values) {
       client.ChangeProperty(0, window, atoms[name], atoms[type], 32, values);
+    },
+    writeText(window, name, text) {
+      client.ChangeProperty(0, window, atoms[name], atoms.UTF8_STRING, 8, Buffer.from(text));
     },
     onEvent: (listener) => listeners.on('event', listener),
     onLost: (listener) => listeners.on('lost', listener),

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ResourceExtension, XEvent } from 'x11';
-import type { XConnection } from './connection';
+import type { AtomName, XConnection } from './connection';
 import { markHidden, type NativeWindow, watchNativeWindow, withdraw } from './nativeWindow';
 import { readWindowState } from './windowState';
 
@@ -12,13 +12,20 @@ export interface ExpectedWindow {
   signal?: AbortSignal;
 }
 
+/** Texts at each window that tell the desktop whose it is. */
+export type WindowMarks = Partial<Record<AtomName, string>>;
+
 type Creation = Extract<XEvent, { name: 'CreateNotify' }>;
 
 /** The window went before it was there, by no fault of its own: it can be opened again. */
 export class WindowLost extends Error {}
 
 /** Resolves with the next window that the engine opens. */
-export function expectWindow(x: XConnection, expected: ExpectedWindow): Promise<NativeWindow> {
+export function expectWindow(
+  x: XConnection,
+  expected: ExpectedWindow,
+  marks: WindowMarks = {},
+): Promise<NativeWindow> {
   const { enginePid, hidden, signal } = expected;
   return new Promise((resolve, reject) => {
     let isFound = false;
@@ -33,6 +40,9 @@ export function expectWindow(x: XConnection, expected: ExpectedWindow): Promise<
       // The engine shows it some 80 ms later: time enough to ask whose it is.
       if (!isOfProcess(await ownerOf(x, event.wid), enginePid) || isFound) return;
       isFound = true;
+      // Some desktops read them only once, when it shows.
+      for (const [name, text] of Object.entries(marks))
+        x.writeText(event.wid, name as AtomName, text);
       const { window, opened, beginEvents } = watchNativeWindow(x, event.wid);
       await (hidden ? keepFromScreen(x, event) : opened());
       if (window.isDestroyed) fail(new WindowLost('The window closed while it opened'));

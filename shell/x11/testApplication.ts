@@ -11,7 +11,7 @@ export const TEST_WINDOW = { width: 400, height: 300 };
 
 export async function startTestApplication(display: string): Promise<TestApplication> {
   const x = await connectToDisplay(display);
-  const { client, atoms, root } = x;
+  const { client, root } = x;
   return {
     x,
     openWindow({ title, colour, left = 100, top = 100 }) {
@@ -26,14 +26,7 @@ export async function startTestApplication(display: string): Promise<TestApplica
       x.writeNumbers(window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
       const icon = Array.from({ length: 32 * 32 }, () => (0xff000000 | colour) >>> 0);
       x.writeNumbers(window, '_NET_WM_ICON', 'CARDINAL', [32, 32, ...icon]);
-      client.ChangeProperty(
-        0,
-        window,
-        atoms._NET_WM_NAME,
-        atoms.UTF8_STRING,
-        8,
-        Buffer.from(title),
-      );
+      x.writeText(window, '_NET_WM_NAME', title);
       // An engine has things to do between creating a window and showing it.
       setTimeout(() => client.MapWindow(window), 30);
       return window;

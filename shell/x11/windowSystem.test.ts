@@ -139,6 +139,17 @@ describe('the windows of the engine', () => {
     expect(await isOnScreen(foreign)).toBe(true);
   });
 
+  it('tell whose they are before they show', async () => {
+    const { x } = application;
+    const marks = () => ({ _GTK_APPLICATION_ID: 'tavio' });
+    const marking = await createWindowSystem({ display: system.display, virtual: 'never', marks });
+    const opened = marking?.expectWindow({ enginePid, hidden: true });
+    application.openWindow({ title: 'Tavio', colour: 0xff0000 });
+    const id = (await opened)?.id ?? 0;
+    expect(String(await x.readBytes(id, '_GTK_APPLICATION_ID'))).toBe('tavio');
+    await marking?.close();
+  });
+
   it('keep their smallest size', async () => {
     const { x } = application;
     const window = await open({ hidden: false });

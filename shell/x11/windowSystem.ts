@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import x11 from 'x11';
 import type { Remover } from '../desktopShell';
 import { connectToDisplay, type XConnection } from './connection';
-import { type ExpectedWindow, expectWindow } from './expectWindow';
+import { type ExpectedWindow, expectWindow, type WindowMarks } from './expectWindow';
 import type { NativeWindow } from './nativeWindow';
 import { startVirtualDisplay, type VirtualDisplay } from './virtualDisplay';
 
@@ -36,12 +36,15 @@ export interface WindowSystem {
 export async function createWindowSystem(options: {
   display: string | undefined;
   virtual: 'always' | 'if-needed' | 'never';
+  /** Asked anew for each window. */
+  marks?: () => WindowMarks;
 }): Promise<WindowSystem | null> {
-  if (options.display && options.virtual !== 'always') {
+  const { display, marks } = options;
+  if (display && options.virtual !== 'always') {
     try {
-      return serveWindows(await connectToDisplay(options.display), options.display);
+      return serveWindows(await connectToDisplay(display), { display, marks });
     } catch {
-      console.warn(`[DISPLAY] The display ${options.display} can't be reached`);
+      console.warn(`[DISPLAY] The display ${display} can't be reached`);
     }
   }
   // Nobody would see the windows there, nor any that a later start calls forward.
@@ -63,19 +66,23 @@ async function openVirtualDisplay(): Promise<WindowSystem> {
     const x = await connectToDisplay(virtual.name);
     keepToOneself(x);
     await managerReady(x);
-    return serveWindows(x, virtual.name, virtual);
+    return serveWindows(x, { display: virtual.name, virtual });
   } catch (error) {
     await virtual.close();
     throw error;
   }
 }
 
-function serveWindows(x: XConnection, display: string, virtual?: VirtualDisplay): WindowSystem {
+function serveWindows(
+  x: XConnection,
+  served: { display: string; virtual?: VirtualDisplay; marks?: () => WindowMarks },
+): WindowSystem {
+  const { display, virtual, marks } = served;
   x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
   return {
     display,
     isVirtual: virtual !== undefined,
-    expectWindow: (expected) => expectWindow(x, expected),
+    expectWindow: (expected) => expectWindow(x, expected, marks?.()),
     onLost: (listener) => x.onLost(listener),
     async close() {
       x.close();
