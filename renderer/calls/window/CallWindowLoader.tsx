@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
+import { useConversation } from '../../core/sound';
 import { Button, Spinner, useLastingEffect } from '../../core/ui';
 import { callStore } from '../oneToOne/callStore';
 import { CLOSE_AFTER_END_MS } from '../oneToOne/closeOrNavigate';
@@ -20,6 +21,7 @@ type Problem =
 export function CallWindowLoader() {
   const navigate = useNavigate();
   const [problem, setProblem] = useState<Problem | null>(null);
+  useConversation('call', problem === null, closeWindow);
   useEndWithPage();
   useCloseAfterEnd();
 

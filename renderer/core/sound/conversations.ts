@@ -10,6 +10,8 @@ interface Conversation {
 type Listener = (kind: ConversationKind, isBeginning: boolean) => unknown;
 
 const PREFIX = 'conversation/';
+/** The next screen of this window may go on with it: for the others it never ended then. */
+const HAND_OVER_MS = 200;
 
 /** By their names, which are the same in all windows. */
 const running = new Map<string, Conversation>();
@@ -35,7 +37,7 @@ export function beginConversation(kind: ConversationKind): () => void {
     return isOver;
   });
   return () => {
-    end();
+    setTimeout(end, HAND_OVER_MS);
     remove(name);
   };
 }

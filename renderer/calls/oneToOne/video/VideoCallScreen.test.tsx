@@ -91,6 +91,13 @@ afterEach(async () => {
 it.each([
   ['this person hangs up', () => screen.press(texts.call.endCall)],
   ['the service says so', () => say('video_call_ended')],
+  [
+    'it had ended before the window listened',
+    async () => {
+      service.replies['GET /calls/status/s1'] = { body: { call: { status: 'ended' } } };
+      await say('connect');
+    },
+  ],
   ['the room is gone', () => act(async () => room.options.onDisconnected?.())],
   [
     'nobody else is left',

@@ -13,7 +13,7 @@ import {
   isServiceParticipant,
   useLiveKitRoom,
 } from '../../../rooms';
-import { endVideoCallWhileLeaving, videoCallService, waitBrieflyFor } from '../../api';
+import { callService, endVideoCallWhileLeaving, videoCallService, waitBrieflyFor } from '../../api';
 import { type ConnectionQuality, endedText, tellCallGoesOnElsewhere } from '../callStore';
 import { CLOSE_AFTER_END_MS, closeOrNavigate } from '../closeOrNavigate';
 import { translationBotService, useVideoTranslationBot } from '../translator';
@@ -117,9 +117,20 @@ export function useVideoCall(call: VideoCallRouteState) {
     if (text) await wait(CLOSE_AFTER_END_MS);
     await closeOrNavigate(navigate);
   });
+  /** It may have ended before this window listened, or while its connection was gone. */
+  const catchUp = useEffectEvent(async () => {
+    if (!callSessionId) return;
+    const answer = await callService.getCallStatus(callSessionId);
+    if (!answer.success) return;
+    const { status = '', reason } = answer.data;
+    const isPast = status === 'ended' || status === 'rejected';
+    if (isPast) await endByService({ call_session_id: callSessionId, reason });
+  });
+  useEffect(() => void catchUp(), []);
   useEffect(
     () =>
       addListeners<CallEvents>(callSocketService, {
+        connect: () => void catchUp(),
         video_call_ended: (event) => void endByService(event),
         call_rejected: (event) => void endByService(event),
         call_translation_stopped(event) {
