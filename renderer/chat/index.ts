@@ -39,4 +39,4 @@ export {
 } from './previews';
 export { ChatScreen } from './screen';
 export type { ChatAdapter, ChatItem, ConversationItem } from './types';
-export { ChatView } from './view';
+export { ChatView, hasDraft } from './view';

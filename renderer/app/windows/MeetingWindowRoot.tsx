@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
+import { useConversation } from '../../core/sound';
 import { Button, Spinner } from '../../core/ui';
 import { MeetingRoomScreen, MeetingsStore, type MeetingWindowEntry } from '../../meetings';
 import { preloadRoomClient } from '../../rooms';
@@ -20,6 +21,7 @@ export function MeetingWindowRoot() {
   const [opening, setOpening] = useState<Opening>({ status: 'asking' });
 
   useEffect(startMeetingWindow, []);
+  useConversation('meeting', opening.status === 'asking', closeWindow);
   useEffect(() => {
     let isShown = true;
     void readEntry().then((entry) => {

@@ -31,7 +31,12 @@ const meetingWindow = {
   isOpen: vi.fn(async () => false),
   focus: vi.fn(async () => ({ success: true })),
   open: vi.fn(async (_record: object) => ({ success: true })),
+  onWindowClosed(listener: () => void) {
+    tellClosed = listener;
+    return () => {};
+  },
 };
+let tellClosed = () => {};
 const join = {
   meetingId: 'm1',
   tokens: [{ token: 't', language: 'es', urlRtcBase: 'wss://rooms.example' }],
@@ -56,6 +61,7 @@ beforeEach(() => {
 });
 
 afterEach(async () => {
+  tellClosed();
   await screen?.unmount();
   forgetMeetingsStore();
   vi.unstubAllGlobals();
@@ -215,6 +221,7 @@ describe('the preparation of a meeting', () => {
 
   it('leaves the meeting that runs already in front', async () => {
     meetingWindow.isOpen.mockResolvedValueOnce(true);
+    vi.spyOn(MicrophoneArbiter, 'hasElsewhere').mockReturnValue(true);
     await openPrejoin({ translationEnabled: false });
     await screen.press(meetings.prejoin.join);
     expect(meetingWindow.focus).toHaveBeenCalledOnce();

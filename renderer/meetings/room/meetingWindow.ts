@@ -1,14 +1,37 @@
 import { desktopApi, hasDesktop } from '../../core/desktop';
+import { isWindowTaken, speakForWindow } from '../../core/sound';
+import { askForPlace } from '../../core/windowPlace';
 import type { MeetingWindowEntry } from './roomEntry';
 
-/** One meeting at a time: the one that runs comes forward. Answers whether there is one. */
+/**
+ * One meeting at a time: the one that runs comes forward, and one that is over gives way. Answers whether
+ * the window stays as it is.
+ */
 export async function showRunningMeeting(): Promise<boolean> {
   if (!hasDesktop() || !(await desktopApi.meetingWindow.isOpen())) return false;
-  await desktopApi.meetingWindow.focus();
-  return true;
+  const { meetingWindow } = desktopApi;
+  await meetingWindow.focus();
+  if (isWindowTaken('meeting') || !(await isFree())) return true;
+  await meetingWindow.close();
+  return false;
+}
+
+/** The person may close the window in place of answering its question. */
+async function isFree(): Promise<boolean> {
+  let stopListening = () => {};
+  const isClosed = new Promise<boolean>((resolve) => {
+    stopListening = desktopApi.meetingWindow.onWindowClosed(() => resolve(true));
+  });
+  const isFree = await Promise.race([askForPlace(), isClosed]);
+  stopListening();
+  return isFree;
 }
 
 /** Where it answers false, the room takes the main window. */
 export async function openMeetingWindow(entry: MeetingWindowEntry): Promise<boolean> {
-  return hasDesktop() && (await desktopApi.meetingWindow.open({ ...entry })).success;
+  if (!hasDesktop()) return false;
+  const { meetingWindow } = desktopApi;
+  const { success } = await meetingWindow.open({ ...entry });
+  if (success) speakForWindow('meeting', meetingWindow.onWindowClosed);
+  return success;
 }

@@ -4,6 +4,7 @@ import { Button, Spinner } from '../../../core/ui';
 import { RoomChatProvider } from './RoomChat';
 import { RoomChatControl } from './RoomChatControl';
 import { RoomControlBar } from './RoomControlBar';
+import { RoomGivesWay } from './RoomGivesWay';
 import { RoomNotices } from './RoomNotices';
 import { RoomPictures } from './RoomPictures';
 import { RoomSidePanel } from './RoomSidePanel';
@@ -44,6 +45,7 @@ export function RoomView(props: RoomViewProps) {
             <main className="room">
               <RoomStage state={state} />
               <RoomSidePanel state={state} />
+              {state.phase !== 'joined' && <RoomGivesWay meetingId={props.meetingId} />}
             </main>
           </RoomChatProvider>
         </RoomTranscriptProvider>

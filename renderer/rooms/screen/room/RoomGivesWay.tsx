@@ -1,0 +1,36 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { hasDraft } from '../../../chat';
+import { ConfirmDialog, showDialog } from '../../../core/ui';
+import { offerPlace } from '../../../core/windowPlace';
+import { useRoomChat } from './RoomChat';
+
+/** The window of a meeting that is over makes room for the next one, but loses nothing unasked. */
+export function RoomGivesWay({ meetingId }: { meetingId: string | undefined }) {
+  const { t } = useTranslation();
+  const isUploading = useRoomChat()?.chat.isUploading;
+  const mayGo = useEffectEvent(async () => {
+    if (!isUploading && !hasDraft(`meeting_${meetingId}`)) return true;
+    return new Promise<boolean>((resolve) => {
+      showDialog((close) => {
+        const answer = (isYes: boolean) => () => {
+          close();
+          resolve(isYes);
+        };
+        return (
+          <ConfirmDialog
+            visible
+            type="warning"
+            title={t('common.close')}
+            message={t('meetings.window.unsent')}
+            confirmText={t('common.close')}
+            onConfirm={answer(true)}
+            onCancel={answer(false)}
+          />
+        );
+      });
+    });
+  });
+  useEffect(() => offerPlace(() => mayGo()), []);
+  return null;
+}
