@@ -130,6 +130,7 @@ export class VolumeSettingsService {
 
   saveTranslationVolumeSettings(settings: TranslationVolumeSettings): void {
     store(TRANSLATION_VOLUME_KEY, settings, 'translation volume');
+    storage.setItem(MIGRATED_KEY, 'sí');
     this.translationVolume = settings;
     logger.audio.log('Translation volume settings saved:', settings);
   }
@@ -169,9 +170,9 @@ function store(key: string, settings: object, what: string): void {
   }
 }
 
-/** Translations once began at 40 %. Only the first stored volume is taken for that default. */
+/** Translations once began at 40 %. What was chosen since is no such default. */
 function isOldDefault({ volumePercent }: TranslationVolumeSettings): boolean {
-  if (storage.getItem(MIGRATED_KEY) !== null) return false;
-  storage.setItem(MIGRATED_KEY, 'sí');
-  return volumePercent === OLD_TRANSLATION_DEFAULT_PERCENT;
+  return (
+    storage.getItem(MIGRATED_KEY) === null && volumePercent === OLD_TRANSLATION_DEFAULT_PERCENT
+  );
 }

@@ -48,7 +48,7 @@ export function useRoomTranscript(
   const latestOptions = useLatest(options);
   const [entries, setEntries] = useState(NOTHING_SAID);
   const shown = useRef(NOTHING_SAID);
-  const all = useRef(new Map<string, TranscriptEntry>());
+  const all = useRef(new Map<string, { entry: TranscriptEntry; saidAtMs: number }>());
   const sequence = useRef(0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another listener's transcript begins anew.
@@ -75,8 +75,9 @@ export function useRoomTranscript(
         });
         for (const entry of shown.current) {
           if (before.includes(entry)) continue;
-          const timestamp = all.current.get(entry.id)?.timestamp ?? packet.saidAt;
-          all.current.set(entry.id, { ...entry, timestamp });
+          const { entry: first, saidAtMs = packet.saidAtMs } = all.current.get(entry.id) ?? {};
+          const timestamp = first?.timestamp ?? packet.saidAt;
+          all.current.set(entry.id, { entry: { ...entry, timestamp }, saidAtMs });
         }
         setEntries(shown.current);
       },
@@ -88,8 +89,12 @@ export function useRoomTranscript(
   }, [room, latestOptions]);
 
   const toText = useCallback<RoomTranscript['toText']>((locale, ...names) => {
-    const inOrder = [...all.current.values()].sort((one, other) => one.timestamp - other.timestamp);
-    return transcriptToText(inOrder, locale, ...names);
+    const inOrder = [...all.current.values()].sort((one, other) => one.saidAtMs - other.saidAtMs);
+    return transcriptToText(
+      inOrder.map(({ entry }) => entry),
+      locale,
+      ...names,
+    );
   }, []);
 
   return { entries, latest: entries.findLast(({ isMine }) => !isMine), toText };
@@ -100,7 +105,7 @@ function readPacket(
   payload: Uint8Array,
   sender: RemoteParticipant,
   topic: string | undefined,
-): (TranscriptPacket & { saidAt: number }) | null {
+): (TranscriptPacket & { saidAt: number; saidAtMs: number }) | null {
   const isTranslator = isTranslatorBot(sender.identity);
   if (!isTranslator && topic !== TRANSCRIPT_TOPIC) return null;
   const packet = parseTranscriptPacket(payload, isTranslator ? undefined : sender.identity);
@@ -110,9 +115,11 @@ function readPacket(
   // As near as it may be: what one clock tells stays in its order.
   const saidAt = Math.min(Math.max(time, now - CLOCK_TOLERANCE_MS), now + CLOCK_TOLERANCE_MS);
   const timestamp = saidAt === time ? packet.timestamp : undefined;
-  if (isTranslator) return { ...packet, timestamp, saidAt };
+  // By a clock that nobody sets right meanwhile, which would put the words out of order.
+  const times = { timestamp, saidAt, saidAtMs: performance.now() + saidAt - now };
+  if (isTranslator) return { ...packet, ...times };
   if (packet.type !== 'original_transcript') return null;
-  return { ...packet, timestamp, saidAt, display_name: readName(sender.name) ?? sender.identity };
+  return { ...packet, ...times, display_name: readName(sender.name) ?? sender.identity };
 }
 
 function logChannel(payload: Uint8Array, sender?: RemoteParticipant, topic?: string): void {

@@ -2,7 +2,12 @@ import { useEffect, useState } from 'react';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { useLastingEffect } from '../../../core/ui';
-import { disconnectOutcome, isServiceParticipant, useLiveKitRoom } from '../../../rooms';
+import {
+  disconnectOutcome,
+  hasTranslatorBot,
+  isServiceParticipant,
+  useLiveKitRoom,
+} from '../../../rooms';
 import { type CallData, type CallPhase, callStore, tellCallGoesOnElsewhere } from '../callStore';
 import { useTranslationBotWait } from '../translator';
 import { useCallEnd } from '../useCallEnd';
@@ -28,7 +33,6 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const [hasFailed, setHasFailed] = useState(false);
   const [isRoomLost, setIsRoomLost] = useState(false);
   const [connectedTime, setConnectedTime] = useState<number | null>(null);
-  const translator = useTranslationBotWait(callSessionId);
   const otherVoice = useVoiceInRoom();
 
   const media = useLiveKitRoom({
@@ -48,6 +52,9 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
       }
     },
   });
+  const translator = useTranslationBotWait(callSessionId, () =>
+    hasTranslatorBot(media.remoteParticipants.map(({ identity }) => identity)),
+  );
   const callEnd = useCallEnd(callSessionId, media.disconnect);
 
   const isAnswered = callState === 'connected';
@@ -69,7 +76,7 @@ export function useAudioCall(call: CallData, options: AudioCallOptions) {
   const isOtherThere = media.remoteParticipants.some(
     ({ identity }) => !isServiceParticipant(identity),
   );
-  if (isOtherThere && connectedTime === null) setConnectedTime(Date.now());
+  if (isOtherThere && connectedTime === null) setConnectedTime(performance.now());
 
   // Without a connection of one's own nobody seems to be there.
   const isAlone = connectedTime !== null && !isOtherThere && connectionQuality !== 'reconnecting';

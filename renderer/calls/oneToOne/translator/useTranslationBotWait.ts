@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next';
 import { TRANSLATION_BOT_TIMEOUT } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
-import { useLatest } from '../../../rooms';
 import { isSameSession } from '../callStore';
 import { translationBotService } from './translationBotService';
 
@@ -16,6 +15,8 @@ type Translator =
   | { state: 'missing' }
   | { state: 'failed' };
 
+const ACTIVE: Translator = { state: 'active' };
+
 /** Waits for the call's translator and says in words how far it is. The call goes on without it. */
 export function useTranslationBotWait(
   callSessionId: string | null,
@@ -23,9 +24,9 @@ export function useTranslationBotWait(
   isBotInRoom: () => boolean = () => false,
 ) {
   const { t } = useTranslation();
-  const [translator, setTranslator] = useState<Translator>({ state: 'unasked' });
-  // Much has changed in the room between the question and the answer.
-  const isBotThere = useLatest(isBotInRoom);
+  const [told, setTranslator] = useState<Translator>({ state: 'unasked' });
+  // One that comes late may be heard without having been announced.
+  const translator: Translator = told.state === 'missing' && isBotInRoom() ? ACTIVE : told;
   const countdownIntervalRef = useRef<ReturnType<typeof setInterval>>(undefined);
 
   const clearTranslationTimers = useCallback(() => clearInterval(countdownIntervalRef.current), []);
@@ -38,7 +39,7 @@ export function useTranslationBotWait(
       translation_bot_ready(event) {
         if (!isSameSession(event.call_session_id, callSessionId)) return;
         clearTranslationTimers();
-        setTranslator({ state: 'active' });
+        setTranslator(ACTIVE);
       },
     });
   }, [callSessionId, clearTranslationTimers]);
@@ -58,14 +59,10 @@ export function useTranslationBotWait(
     }, 1000);
     try {
       await translationBotService.waitForBot(callSessionId);
-      setTranslator({ state: 'active' });
+      setTranslator(ACTIVE);
     } catch (error) {
       logger.translation.warn('La llamada sigue sin traductor:', error);
-      const isThere = isBotThere.current();
-      if (isThere) {
-        logger.translation.warn('Se agotó la espera del evento, pero el bot SÍ está en la sala');
-      }
-      setTranslator({ state: isThere ? 'active' : 'missing' });
+      setTranslator({ state: 'missing' });
     }
     clearTranslationTimers();
   };

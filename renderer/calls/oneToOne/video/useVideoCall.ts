@@ -94,7 +94,7 @@ export function useVideoCall(call: VideoCallRouteState) {
     if (canJoin) void join();
     return undefined;
   }, canJoin);
-  if (media.isConnected && connectedAt === null) setConnectedAt(Date.now());
+  if (media.isConnected && connectedAt === null) setConnectedAt(performance.now());
 
   // The other side was promised a translation, too: neither can understand the other.
   const { botError } = translator;

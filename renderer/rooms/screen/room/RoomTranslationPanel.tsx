@@ -1,23 +1,16 @@
 import { useMemo } from 'react';
-import { useTranslation } from 'react-i18next';
 import { ORIGINAL_VOICE_VOLUME_LIMITS, TRANSLATION_VOLUME_LIMITS } from '../../../core/volumes';
-import { TranslationPanel, type TranslationPanelProps, transcriptFileName } from '../../captions';
+import { TranslationPanel, type TranslationPanelProps } from '../../captions';
 import { useTranscript } from './RoomTranscript';
-import { saveTextFile } from './saveTextFile';
 import type { RoomState } from './useRoomState';
+import { useSaveTranscript } from './useSaveTranscript';
 
 /** How the person is translated in this room, and what has been said in it. */
 export function RoomTranslationPanel({ state }: { state: RoomState }) {
-  const { t, i18n } = useTranslation();
-  const { entries, toText } = useTranscript();
+  const { entries } = useTranscript();
   const settings = useMemo(() => settingsOf(state), [state]);
-  const download = () => {
-    const { names, props } = state;
-    const { myDisplayName, roomName } = props.session;
-    const text = toText(i18n.language || 'es', names, myDisplayName, t('call.people.guest'));
-    saveTextFile(transcriptFileName(roomName), text);
-  };
-  return <TranslationPanel {...settings} entries={entries} onDownload={download} />;
+  const save = useSaveTranscript(state);
+  return <TranslationPanel {...settings} entries={entries} onDownload={save} />;
 }
 
 /** All but what is said. */

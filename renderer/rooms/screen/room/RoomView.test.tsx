@@ -6,6 +6,7 @@ import { MicrophoneArbiter } from '../../../core/sound';
 import { render } from '../../../core/testing';
 import { volumeSettingsService } from '../../../core/volumes';
 import { MeetingsService } from '../../../store';
+import { TRANSCRIPT_TOPIC } from '../../conventions';
 import type { RoomSession } from '../../session';
 import { FakeRoom } from '../../testing/fakeRoom';
 import { RoomView } from './RoomView';
@@ -101,13 +102,17 @@ it.each([
   [2, 'otro dispositivo', [{ replaced: true }]],
   [3, 'ha terminado', []],
 ])('tells why a room is gone (%d), with a way back', async (reason, text, how) => {
-  const { props, container, press, unmount, room } = await open();
+  const { props, container, button, press, unmount, room } = await open();
+  const said = { type: 'original_transcript', original_text: 'Hola', original_language: 'es' };
+  room.join('ana');
+  await act(async () => room.receive(said, 'ana', TRANSCRIPT_TOPIC));
   await press('Chat — abre o cierra la conversación');
   const chat = container.querySelector('.meeting-chat-panel');
   await act(async () => room.emit('disconnected', reason));
   expect(container.textContent).toContain(text);
   // Somebody may be in the middle of a sentence.
   expect(chat?.isConnected).toBe(true);
+  expect(button('Guardar la transcripción').isConnected).toBe(true);
   await press('Volver');
   expect(props.onLeave).toHaveBeenCalledExactlyOnceWith(...how);
   await unmount();

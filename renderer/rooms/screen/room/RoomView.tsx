@@ -1,3 +1,4 @@
+import { Download } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button, Spinner } from '../../../core/ui';
@@ -11,6 +12,7 @@ import { RoomSidePanel } from './RoomSidePanel';
 import { RoomTranscriptProvider } from './RoomTranscript';
 import type { RoomViewProps } from './roomViewProps';
 import { type RoomState, useRoomState } from './useRoomState';
+import { useSaveTranscript } from './useSaveTranscript';
 import './RoomView.css';
 
 /** The room of a meeting, from joining it to the goodbye. */
@@ -56,21 +58,32 @@ export function RoomView(props: RoomViewProps) {
 function RoomStage({ state }: { state: RoomState }) {
   const { title, onLeave } = state.props;
   const { t } = useTranslation();
-  const chat = state.panel.available.chat && <RoomChatControl panel={state.panel} />;
+  const saveTranscript = useSaveTranscript(state);
+  const leftovers = (
+    <>
+      {saveTranscript && (
+        <Button variant="link" onClick={saveTranscript}>
+          <Download size={16} />
+          {t('call.translationPanel.download')}
+        </Button>
+      )}
+      {state.panel.available.chat && <RoomChatControl panel={state.panel} />}
+    </>
+  );
   if (state.phase === 'replaced') {
     return (
       <RoomEnd
         text={t('meetings.room.replacedByAnotherDevice')}
         onBack={() => onLeave({ replaced: true })}
       >
-        {chat}
+        {leftovers}
       </RoomEnd>
     );
   }
   if (state.phase === 'dropped') {
     return (
       <RoomEnd text={t('meetings.room.disconnected')} onBack={() => onLeave()}>
-        {chat}
+        {leftovers}
       </RoomEnd>
     );
   }
