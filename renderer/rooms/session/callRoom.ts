@@ -13,6 +13,7 @@ import { isServiceParticipant } from '../conventions';
 import { enterRoom, type RoomStay } from './enterRoom';
 import type { OwnDevices } from './ownDevices';
 import { liveKitReconnectPolicy } from './reconnectPolicy';
+import { watchMediaLine } from './watchMediaLine';
 
 type CallQuality = 'excellent' | 'good' | 'poor' | 'reconnecting';
 
@@ -126,6 +127,7 @@ export class CallRoom {
     const tellQuality = (quality: CallQuality) =>
       this.getOptions().onConnectionQualityChanged?.(quality);
     return {
+      ...watchMediaLine((isGone) => tellQuality(isGone ? 'reconnecting' : 'good')),
       disconnected: (reason) => {
         logger.livekit.warn('Desconectado:', reason);
         this.set({ isConnected: false });

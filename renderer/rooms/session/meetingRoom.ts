@@ -9,6 +9,7 @@ import { sendClientReport } from './clientReport';
 import { DUPLICATE_IDENTITY, enterRoom, type RoomStay } from './enterRoom';
 import { errorName, webAudioMixOption } from './localMedia';
 import type { OwnDevices } from './ownDevices';
+import { watchMediaLine } from './watchMediaLine';
 
 /** Where a join stands. "replaced": the same person came in from another device or page. */
 type RoomPhase = 'connecting' | 'joined' | 'failed' | 'replaced' | 'dropped';
@@ -119,6 +120,7 @@ export class MeetingRoom {
     const { screen } = this;
     const showBreak = () => screen.show({ isReconnecting: true });
     return {
+      ...watchMediaLine((isReconnecting) => screen.show({ isReconnecting })),
       disconnected: (reason) => {
         const phase = disconnectOutcome(reason);
         logger.livekit.warn(`[Room] Desconectado (${phase}):`, reason);
