@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { desktopApi } from '../../core/desktop';
@@ -6,14 +7,24 @@ import { messagingSocketService } from '../../core/sockets';
 import { useConversation } from '../../core/sound';
 import { Button, Spinner } from '../../core/ui';
 import { MeetingRoomScreen, MeetingsStore, type MeetingWindowEntry } from '../../meetings';
-import { preloadRoomClient } from '../../rooms';
+import {
+  areFilesUnderWay,
+  preloadRoomClient,
+  RoomGivesWay,
+  UploadingNotice,
+  whenFilesAreSent,
+} from '../../rooms';
 import './MeetingWindowRoot.css';
 
 // Already while the texts are on their way: the room is joined as soon as the window is drawn.
 preloadRoomClient();
 
 type Opening =
-  { status: 'asking' } | { status: 'ready'; entry: MeetingWindowEntry } | { status: 'lost' };
+  | { status: 'asking' }
+  | { status: 'ready'; entry: MeetingWindowEntry }
+  /** The person has left the room, and their files are still on the way to its chat. */
+  | { status: 'sending'; meetingId: string }
+  | { status: 'lost' };
 
 /** Fetches the meeting that the window was opened for, and shows its room. */
 export function MeetingWindowRoot() {
@@ -35,19 +46,29 @@ export function MeetingWindowRoot() {
   }, []);
 
   if (opening.status === 'ready') {
+    const { meetingId } = opening.entry;
+    const leave = () => {
+      if (areFilesUnderWay()) setOpening({ status: 'sending', meetingId });
+      void closeOnceSent(meetingId);
+    };
     return (
       <div className="meeting-window">
         {/* The window has no title bar of its own. */}
         <div className="meeting-window-drag-bar" />
-        <MeetingRoomScreen fromWindow={opening.entry} onLeave={closeWindow} />
+        <MeetingRoomScreen fromWindow={opening.entry} onLeave={leave} />
       </div>
     );
   }
   return (
     <main className="meeting-window-page stage">
-      {opening.status === 'asking' ? (
-        <Spinner size={48} />
-      ) : (
+      {opening.status === 'asking' && <Spinner size={48} />}
+      {opening.status === 'sending' && (
+        <>
+          <UploadingNotice />
+          <RoomGivesWay meetingId={opening.meetingId} />
+        </>
+      )}
+      {opening.status === 'lost' && (
         <>
           <p role="alert">{t('meetings.window.lost')}</p>
           <Button variant="outline" onClick={closeWindow}>
@@ -57,6 +78,16 @@ export function MeetingWindowRoot() {
       )}
     </main>
   );
+}
+
+async function closeOnceSent(meetingId: string): Promise<void> {
+  if (!(await whenFilesAreSent())) {
+    const meeting = MeetingsStore.getState().meetings.find(({ id }) => id === meetingId);
+    const title = meeting?.title || i18next.t('call.chat.title');
+    const body = i18next.t('call.chat.attachFailed');
+    await desktopApi.showNotification({ title, body }).catch(() => {});
+  }
+  closeWindow();
 }
 
 /** The room also works without the service's notices. */

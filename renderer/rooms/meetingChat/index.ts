@@ -2,6 +2,7 @@ export * from './binding';
 export * from './messages';
 export * from './panel';
 export {
+  areFilesUnderWay,
   clearMeetingFileInfoCache,
   type HistoryPage,
   type HistoryResult,
@@ -9,4 +10,5 @@ export {
   type MeetingChatMessage,
   MeetingChatService,
   parseTimeValue,
+  whenFilesAreSent,
 } from './service';

@@ -27,3 +27,4 @@ export { cachedMeetingFileInfo, clearMeetingFileInfoCache, getMeetingFileInfo } 
 export type { MeetingChatHandle } from './openChat';
 export { parseTimeValue } from './readMessages';
 export type * from './records';
+export { areFilesUnderWay, whenFilesAreSent } from './uploads';

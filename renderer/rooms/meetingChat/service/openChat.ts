@@ -12,6 +12,7 @@ import type {
   RemoveResult,
   SendResult,
 } from './records';
+import { sendInTurn } from './uploads';
 
 export interface MeetingChatListeners {
   /** Always all of them, oldest first, in a new list. */
@@ -27,7 +28,7 @@ export interface MeetingChatHandle {
     replyToId?: string | null,
     linkPreview?: LinkPreview | null,
   ): Promise<SendResult>;
-  /** One after the other; fewer answers than files when it was closed meanwhile. */
+  /** Also after it was closed. Fewer answers than files when the person has signed out. */
   attach(files: readonly File[]): Promise<AttachResult[]>;
   edit(id: string, text: string): Promise<EditResult>;
   remove(id: string): Promise<RemoveResult>;
@@ -134,14 +135,7 @@ export function openChat(
     },
     send: (text, replyToId, linkPreview) =>
       adapter.send({ meetingId, text, replyToId, linkPreview }),
-    async attach(files) {
-      const results: AttachResult[] = [];
-      for (const file of files) {
-        if (isClosed) break;
-        results.push(await adapter.attach(meetingId, file));
-      }
-      return results;
-    },
+    attach: (files) => sendInTurn(files, (file) => adapter.attach(meetingId, file)),
     async edit(id, text) {
       const result = await adapter.edit(meetingId, id, text);
       if (result.ok) apply({ tipo: 'corregido', id, texto: text.trim() });

@@ -3,14 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { hasDraft } from '../../../chat';
 import { ConfirmDialog, showDialog } from '../../../core/ui';
 import { offerPlace } from '../../../core/windowPlace';
-import { useRoomChat } from './RoomChat';
+import { areFilesUnderWay } from '../../meetingChat';
 
 /** The window of a meeting that is over makes room for the next one, but loses nothing unasked. */
 export function RoomGivesWay({ meetingId }: { meetingId: string | undefined }) {
   const { t } = useTranslation();
-  const isUploading = useRoomChat()?.chat.isUploading;
   const mayGo = useEffectEvent(async () => {
-    if (!isUploading && !hasDraft(`meeting_${meetingId}`)) return true;
+    if (!areFilesUnderWay() && !hasDraft(`meeting_${meetingId}`)) return true;
     return new Promise<boolean>((resolve) => {
       showDialog((close) => {
         const answer = (isYes: boolean) => () => {

@@ -1,3 +1,4 @@
+export { RoomGivesWay } from './RoomGivesWay';
 export { RoomView } from './RoomView';
 export type { RoomLeaving, RoomViewProps } from './roomViewProps';
 export { saveTextFile } from './saveTextFile';
