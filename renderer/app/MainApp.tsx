@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { IncomingCallHandler } from '../calls';
+import { takeOverDrafts } from '../chat';
 import { AuthStore } from '../core/session';
 import { sweepExpiredEntries } from '../core/sweepExpiredEntries';
 import { NoticeToast } from '../core/ui';
@@ -36,6 +37,7 @@ export function MainApp() {
   useBadge();
   useNotificationPermission();
   useEffect(() => void sweepExpiredEntries(), []);
+  useEffect(takeOverDrafts, []);
 
   return (
     <WindowProviders>

@@ -19,6 +19,7 @@ export {
   MessageBubble,
   SendStatusIcon,
   type TypingSignals,
+  translateTextMessage,
   useTypers,
 } from './items';
 export { ImageGroupGrid, ImageMessage, VideoMessage } from './media';
@@ -28,6 +29,7 @@ export {
   MessageInfoLine,
   MessageReaders,
   TranslateToModal,
+  translationRefusalText,
 } from './modals';
 export {
   type AttachRefusal,
@@ -39,4 +41,4 @@ export {
 } from './previews';
 export { ChatScreen } from './screen';
 export type { ChatAdapter, ChatItem, ConversationItem } from './types';
-export { ChatView, hasDraft } from './view';
+export { ChatView, handOverDrafts, hasDraft, takeOverDrafts } from './view';

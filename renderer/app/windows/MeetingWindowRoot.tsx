@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { handOverDrafts } from '../../chat';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
@@ -33,6 +34,7 @@ export function MeetingWindowRoot() {
 
   useEffect(startMeetingWindow, []);
   useConversation('meeting', opening.status === 'asking', closeWindow);
+  useEffect(handOverDrafts, []);
   useEffect(() => {
     let isShown = true;
     void readEntry().then((entry) => {

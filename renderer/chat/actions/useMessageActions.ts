@@ -8,8 +8,8 @@ import { nonEmptyText } from '../../core/net';
 import { showErrorNotice } from '../../core/notices';
 import { watchAccount } from '../../store';
 import { parseMessageMetadata, saveWithDialog } from '../helpers';
-import { type TextTranslation, translateTextMessage } from '../items';
-import { languageName } from '../modals';
+import { translateTextMessage } from '../items';
+import { translationRefusalText } from '../modals';
 import type { ChatModals } from '../screen/useChatModals';
 import { fetchFileOf } from './fetchFileOf';
 import { isFileMessage } from './selectedMessages';
@@ -52,7 +52,7 @@ export function useMessageActions(needs: MessageActionsNeeds) {
       try {
         const result = await translateTextMessage(row, language, idiomaDeQuienEscribe);
         if (!result.ok) {
-          showErrorNotice(explainRefusal(result, t));
+          showErrorNotice(translationRefusalText(result, t));
           return;
         }
         const translation = { text: result.texto, language };
@@ -123,22 +123,4 @@ async function saveAll(files: MessageRow[], t: TFunction): Promise<boolean> {
     if (result === 'no-esta' || result === 'sin-dialogo') isComplete = false;
   }
   return isComplete;
-}
-
-function explainRefusal(refusal: Extract<TextTranslation, { ok: false }>, t: TFunction): string {
-  switch (refusal.motivo) {
-    case 'mismoIdioma':
-      return t('chat.translateSameLanguage');
-    case 'sinIdiomaDePartida':
-      return t('chat.translateUnknownSource');
-    case 'sinConexion':
-      return t('files.uploadErrors.connection');
-    case 'parNoSoportado':
-      return t('chat.translatePairUnavailable', {
-        origen: languageName(refusal.origen, t),
-        destino: languageName(refusal.destino, t),
-      });
-    default:
-      return t('chat.translateFailed');
-  }
 }

@@ -9,9 +9,11 @@ export type TextTranslation =
   /** With the codes of both languages. */
   | { ok: false; motivo: 'parNoSoportado'; origen: string; destino: string };
 
+type WrittenText = Pick<MessageRow, 'text' | 'detected_language'>;
+
 /** Into the language that the person chose. `writerLanguage` is a guess for what can't be told. */
 export async function translateTextMessage(
-  row: MessageRow,
+  row: WrittenText,
   targetLanguage: string,
   writerLanguage?: string | null,
 ): Promise<TextTranslation> {
@@ -34,7 +36,7 @@ export async function translateTextMessage(
 }
 
 export async function sourceLanguageOf(
-  row: MessageRow,
+  row: WrittenText,
   writerLanguage?: string | null,
 ): Promise<string | undefined> {
   if (row.detected_language) return row.detected_language;

@@ -5,7 +5,7 @@ import { i18nReady } from '../../core/language';
 import { render } from '../../core/testing';
 import { CHAT_CAPABILITIES } from '../items';
 import type { ChatAdapter, ChatItem, ChatSelection, ChatViewProps } from '../types';
-import { ChatView, forgetDrafts } from './index';
+import { ChatView, forgetDrafts, handOverDrafts, takeOverDrafts } from './index';
 
 const send = vi.fn<ChatAdapter['send']>();
 const edit = vi.fn<ChatAdapter['edit']>();
@@ -252,6 +252,22 @@ describe('writing', () => {
     forgetDrafts();
     await openChat('ana_bea');
     expect(field().value).toBe('');
+  });
+
+  it('goes on in the main window with what was begun in one that closes', async () => {
+    const stops = [handOverDrafts(), takeOverDrafts()];
+    const openChat = async () => {
+      await page.unmount();
+      page = await render(<Host given={run(0, 1)} draftOf="meeting_m1" />);
+    };
+    await open();
+    await openChat();
+    await write('a medias');
+    window.dispatchEvent(new Event('pagehide'));
+    // As in the other window, which had nothing.
+    forgetDrafts();
+    await vi.waitFor(() => expect(field().value).toBe('a medias'));
+    for (const stop of stops) stop();
   });
 
   it('finds a correction that was begun, as long as the message can be corrected', async () => {

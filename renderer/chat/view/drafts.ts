@@ -1,9 +1,11 @@
 import { useCallback, useState, useSyncExternalStore } from 'react';
+import { currentAccountId, sameAccount } from '../../core/session';
 import { watchAccount } from '../../store';
 
 /** What was begun in each conversation, for who comes back to it. Never on the disk. */
 const drafts = new Map<string, string>();
 const composers = new Set<() => void>();
+const CHANNEL = 'drafts';
 
 /**
  * The text of a composer, or another that was begun in a conversation. Without a name to keep it under, it
@@ -41,6 +43,43 @@ export function forgetDraft(draftOf: string): void {
 export function forgetDrafts(): void {
   drafts.clear();
   for (const redraw of composers) redraw();
+}
+
+interface HandedOver {
+  account: string | null;
+  drafts: [draftOf: string, text: string][];
+}
+
+/**
+ * For an effect of a window of its own: when that closes, the main one goes on with what was begun
+ * there. Nobody waits for an answer.
+ */
+export function handOverDrafts(): () => void {
+  const channel = new BroadcastChannel(CHANNEL);
+  const handOver = () => {
+    const begun = [...drafts].filter(([, text]) => text.trim());
+    const message: HandedOver = { account: currentAccountId(), drafts: begun };
+    if (begun.length > 0) channel.postMessage(message);
+  };
+  addEventListener('pagehide', handOver);
+  return () => {
+    removeEventListener('pagehide', handOver);
+    channel.close();
+  };
+}
+
+/** For an effect of the main window. */
+export function takeOverDrafts(): () => void {
+  const channel = new BroadcastChannel(CHANNEL);
+  channel.onmessage = ({ data }: MessageEvent<HandedOver>) => {
+    if (!sameAccount(data.account, currentAccountId())) return;
+    for (const [draftOf, text] of data.drafts) {
+      const own = drafts.get(draftOf);
+      drafts.set(draftOf, own ? `${own}\n${text}` : text);
+    }
+    for (const redraw of composers) redraw();
+  };
+  return () => channel.close();
 }
 
 function watch(redraw: () => void): () => void {

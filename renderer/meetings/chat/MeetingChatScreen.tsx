@@ -6,6 +6,7 @@ import { type ChatItem, ChatView, ForwardModal, TranslateToModal } from '../../c
 import { readMeetingConversations } from '../../conversations';
 import { AuthStore } from '../../core/session';
 import { IconButton } from '../../core/ui';
+import { ContactsStore, contactUserId } from '../../people';
 import {
   CLOSED_CHAT_KEYS,
   MeetingImageGroup,
@@ -15,6 +16,7 @@ import {
   useOpenMeetingChat,
 } from '../../rooms';
 import { readMeetingChatWords } from '../../store';
+import { MeetingsStore } from '../store';
 import { forwardMeetingText } from './forwardMeetingText';
 import { MeetingMessageInfoModal } from './MeetingMessageInfoModal';
 import { sendMeetingFiles } from './sendMeetingFiles';
@@ -32,7 +34,8 @@ export function MeetingChatScreen() {
 function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: string }) {
   const { t } = useTranslation();
   const navigate = useNavigate();
-  const { adapter, isUploading, unavailable } = useOpenMeetingChat(meetingId, myId);
+  const languageOf = useMemo(() => writerLanguageIn(meetingId), [meetingId]);
+  const { adapter, isUploading, unavailable } = useOpenMeetingChat(meetingId, myId, languageOf);
   const { attach, getById, items, paginacion, translate } = adapter;
   const [translated, setTranslated] = useState<ChatItem | null>(null);
   const [forwarded, setForwarded] = useState<ChatItem | null>(null);
@@ -110,6 +113,17 @@ function MeetingConversation({ meetingId, myId }: { meetingId: string; myId: str
       />
     </div>
   );
+}
+
+/** What contacts prefer, and what the others said in the meeting that they speak. */
+function writerLanguageIn(meetingId: string) {
+  return async (writerId: string): Promise<string | undefined> => {
+    const { contacts } = ContactsStore.getState();
+    const contact = contacts.find((one) => contactUserId(one) === writerId);
+    if (contact?.preferredLanguage) return contact.preferredLanguage;
+    const meeting = await MeetingsStore.getState().fetchMeeting(meetingId);
+    return meeting?.participants.find(({ userId }) => userId === writerId)?.spokenLanguage;
+  };
 }
 
 /** Null when the meeting has none; empty until that is known. */

@@ -1,6 +1,12 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { readMeetingConversations, useMessagesStore } from '../../../conversations';
+import texts from '../../../../locales/es.json';
+import {
+  readMeetingConversations,
+  translationService,
+  useMessagesStore,
+} from '../../../conversations';
+import { i18nReady } from '../../../core/language';
 import type {
   MeetingControl,
   MeetingJoin,
@@ -101,6 +107,27 @@ it('leaves nothing unread in the list that another window counts while somebody 
   expect(reload).toHaveBeenCalledOnce();
   await unmount();
   localStorage.clear();
+});
+
+it('translates a short text out of what its writer speaks, or says that nobody knows', async () => {
+  await i18nReady;
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const translate = vi.spyOn(translationService, 'translate');
+  translate.mockResolvedValue({ ok: true, text: 'Sí' });
+  const languageOf = async (userId: string) => (userId === 'eva' ? 'de' : undefined);
+  const { shown, unmount } = await renderHook(() => {
+    const chat = useMeetingChat('m1', 'me', true);
+    return useMeetingChatAdapter(chat, 'm1', 'me', undefined, languageOf);
+  }, undefined);
+  await publish([message('Ja', 1, 'eva'), message('Ok', 2, 'ana')]);
+  const [known, unknown] = shown.current.items;
+  if (!known || !unknown) throw new Error('The messages are not there');
+  await act(async () => void (await shown.current.translate(known, 'es')));
+  expect(translate).toHaveBeenCalledExactlyOnceWith('Ja', 'de', 'es');
+  expect(shown.current.items[0]?.translation?.text).toBe('Sí');
+  await act(async () => void (await shown.current.translate(unknown, 'es')));
+  expect(noticeStore.getState().aviso?.mensaje).toBe(texts.chat.translateUnknownSource);
+  await unmount();
 });
 
 it('reads to the newest message, wherever it stands', async () => {

@@ -6,12 +6,10 @@ import {
   type ChatItem,
   checkAttachments,
   summarizeAttachRefusal,
+  translateTextMessage,
+  translationRefusalText,
 } from '../../../chat';
-import {
-  languageDetection,
-  readMeetingConversations,
-  translationService,
-} from '../../../conversations';
+import { readMeetingConversations } from '../../../conversations';
 import type { MeetingRole } from '../../../core/meetings';
 import { showErrorNotice } from '../../../core/notices';
 import { serviceNow } from '../../../core/times';
@@ -22,12 +20,16 @@ import { type MeetingChat, useMeetingChat } from './useMeetingChat';
 
 export type MeetingChatAdapter = ChatAdapter & Required<Pick<ChatAdapter, 'attach' | 'paginacion'>>;
 
+/** What somebody writes in, as far as it is known. */
+export type LanguageOf = (userId: string) => Promise<string | undefined>;
+
 /** The chat of a meeting for the view that shows every chat. */
 export function useMeetingChatAdapter(
   chat: MeetingChat,
   meetingId: string | undefined,
   myId: string,
   role?: MeetingRole,
+  languageOf?: LanguageOf,
 ): MeetingChatAdapter {
   const { messages, permissions, typing, hayMasAntiguos, trayendoAntiguos } = chat;
   const { send, edit, remove, attach, alEscribir, cargarMasAntiguos } = chat;
@@ -59,10 +61,16 @@ export function useMeetingChatAdapter(
       },
       async translate(item, language) {
         if (!item.text) return { ok: false, reason: 'empty' };
-        const detected = (await languageDetection.detectLanguage(item.text)) ?? 'en';
-        const text = await translationService.translateText(item.text, detected, language);
-        if (!text) return { ok: false, reason: 'failed' };
-        const translation = { text, toLang: language, detectedLang: detected };
+        const isSameAccount = watchAccount();
+        const row = { text: item.text, detected_language: null };
+        const writerLanguage = await languageOf?.(item.author.id);
+        const result = await translateTextMessage(row, language, writerLanguage);
+        if (!isSameAccount()) return { ok: false, reason: 'left' };
+        if (!result.ok) {
+          showErrorNotice(translationRefusalText(result, i18next.t));
+          return { ok: false, reason: result.motivo };
+        }
+        const translation = { text: result.texto, toLang: language };
         setTranslated((before) => new Map(before).set(item.id, { ...item, translation }));
         return { ok: true };
       },
@@ -73,7 +81,7 @@ export function useMeetingChatAdapter(
         return refusal.kind === 'none' ? { ok: true } : { ok: false, reason: refusal.reason };
       },
     } satisfies Partial<ChatAdapter>;
-  }, [myId, myRole, canWrite, canAttach, send, edit, remove, attach]);
+  }, [myId, myRole, canWrite, canAttach, send, edit, remove, attach, languageOf]);
 
   const paginacion = useMemo(
     () => ({ hayMas: hayMasAntiguos, trayendo: trayendoAntiguos, cargarMas: cargarMasAntiguos }),
@@ -95,8 +103,9 @@ export function useMeetingChatAdapter(
 }
 
 /** The chat of a meeting outside its room. */
-export function useOpenMeetingChat(meetingId: string, myId: string) {
+export function useOpenMeetingChat(meetingId: string, myId: string, languageOf: LanguageOf) {
   const chat = useMeetingChat(meetingId, myId, true);
   const { isUploading, unavailable } = chat;
-  return { adapter: useMeetingChatAdapter(chat, meetingId, myId), isUploading, unavailable };
+  const adapter = useMeetingChatAdapter(chat, meetingId, myId, undefined, languageOf);
+  return { adapter, isUploading, unavailable };
 }
