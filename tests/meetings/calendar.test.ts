@@ -7,7 +7,7 @@ import { startTavio, type Tavio } from '../tavio';
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
-const { common, login, meetings, tabs } = texts;
+const { call, common, login, meetings, tabs } = texts;
 const { actions, calendar, composer, details, rsvp, share } = meetings;
 const TITLE = 'Inventario';
 const EMAIL = 'eva@correo.example';
@@ -151,4 +151,20 @@ it('makes a meeting once, and leads into it, when the answers of the service get
   const room = await tavio.page('meetingWindow');
   await room.getByText(actions.meetNowTitle).first().waitFor();
   expect(await count(actions.meetNowTitle)).toBe(1);
+});
+
+it('goes on in the main window with what was begun in the chat of the room', async () => {
+  const room = await tavio.page('meetingWindow');
+  const field = (at: Page) => at.getByRole('textbox', { name: call.chat.placeholder });
+  await room.getByRole('button', { name: call.chat.hint, exact: true }).click();
+  await field(room).fill('Hasta lue');
+  const end = room.waitForEvent('close');
+  // The window can be gone before the press is over.
+  await room
+    .getByRole('button', { name: call.hangUp, exact: true })
+    .click()
+    .catch(() => {});
+  await end;
+  await page.getByText(actions.meetNowTitle).first().click();
+  await expect.poll(() => field(page).inputValue()).toBe('Hasta lue');
 });
