@@ -41,4 +41,4 @@ export {
 } from './previews';
 export { ChatScreen } from './screen';
 export type { ChatAdapter, ChatItem, ConversationItem } from './types';
-export { ChatView, handOverDrafts, hasDraft, takeOverDrafts } from './view';
+export { ChatView, handOverDrafts, takeOverDrafts } from './view';

@@ -24,7 +24,7 @@ type Opening =
   | { status: 'asking' }
   | { status: 'ready'; entry: MeetingWindowEntry }
   /** The person has left the room, and their files are still on the way to its chat. */
-  | { status: 'sending'; meetingId: string }
+  | { status: 'sending' }
   | { status: 'lost' };
 
 /** Fetches the meeting that the window was opened for, and shows its room. */
@@ -50,7 +50,7 @@ export function MeetingWindowRoot() {
   if (opening.status === 'ready') {
     const { meetingId } = opening.entry;
     const leave = () => {
-      if (areFilesUnderWay()) setOpening({ status: 'sending', meetingId });
+      if (areFilesUnderWay()) setOpening({ status: 'sending' });
       void closeOnceSent(meetingId);
     };
     return (
@@ -67,7 +67,7 @@ export function MeetingWindowRoot() {
       {opening.status === 'sending' && (
         <>
           <UploadingNotice />
-          <RoomGivesWay meetingId={opening.meetingId} />
+          <RoomGivesWay />
         </>
       )}
       {opening.status === 'lost' && (

@@ -33,8 +33,6 @@ export function useDraft(draftOf: string | undefined, initialText = '') {
   return [draftOf === undefined ? ownText : keptText, change] as const;
 }
 
-export const hasDraft = (draftOf: string): boolean => drafts.has(draftOf);
-
 export function forgetDraft(draftOf: string): void {
   drafts.delete(draftOf);
   for (const redraw of composers) redraw();

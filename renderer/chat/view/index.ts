@@ -1,5 +1,5 @@
 export { ChatView } from './ChatView';
-export { forgetDrafts, handOverDrafts, hasDraft, takeOverDrafts } from './drafts';
+export { forgetDrafts, handOverDrafts, takeOverDrafts } from './drafts';
 export { findDuplicateIds } from './duplicateIds';
 export { moveAmongMessages } from './MessageList';
 export { typingText } from './typingText';

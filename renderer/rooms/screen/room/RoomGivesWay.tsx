@@ -1,15 +1,14 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
-import { hasDraft } from '../../../chat';
 import { ConfirmDialog, showDialog } from '../../../core/ui';
 import { offerPlace } from '../../../core/windowPlace';
 import { areFilesUnderWay } from '../../meetingChat';
 
 /** The window of a meeting that is over makes room for the next one, but loses nothing unasked. */
-export function RoomGivesWay({ meetingId }: { meetingId: string | undefined }) {
+export function RoomGivesWay() {
   const { t } = useTranslation();
   const mayGo = useEffectEvent(async () => {
-    if (!areFilesUnderWay() && !hasDraft(`meeting_${meetingId}`)) return true;
+    if (!areFilesUnderWay()) return true;
     return new Promise<boolean>((resolve) => {
       showDialog((close) => {
         const answer = (isYes: boolean) => () => {

@@ -47,7 +47,7 @@ export function RoomView(props: RoomViewProps) {
             <main className="room">
               <RoomStage state={state} />
               <RoomSidePanel state={state} />
-              {state.phase !== 'joined' && <RoomGivesWay meetingId={props.meetingId} />}
+              {state.phase !== 'joined' && <RoomGivesWay />}
             </main>
           </RoomChatProvider>
         </RoomTranscriptProvider>
