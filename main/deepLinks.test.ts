@@ -81,6 +81,14 @@ describe('a second start', () => {
     expect(page.sentOn('deep-link')).toEqual([]);
   });
 
+  it('ends the first when the menu asks for it', async () => {
+    await start();
+    openMain();
+    shell.fire('second-instance', ['--quit']);
+    await vi.waitFor(() => expect(shell.exitCode()).toBe(0));
+    expect(bringMainWindowForward).not.toHaveBeenCalled();
+  });
+
   it('may not go on while the first runs', async () => {
     expect(await start({ holdsInstanceLock: false })).toBe(false);
   });

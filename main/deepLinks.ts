@@ -1,6 +1,7 @@
 import { basename, join } from 'node:path';
 import { urlTemplate } from '../bridge';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
+import { QUIT_ARGUMENT, quitForGood } from './quitting';
 import { bringForward } from './windows';
 
 const SCHEME = 'tavio';
@@ -58,7 +59,8 @@ export function createDeepLinks(shell: DesktopShell, needs: DeepLinkNeeds): Deep
       }
       shell.app.onSecondInstance((args) => {
         const link = findLink(args);
-        if (link !== undefined) deliver(link);
+        if (args.includes(QUIT_ARGUMENT)) quitForGood(shell);
+        else if (link !== undefined) deliver(link);
         else needs.bringMainWindowForward();
       });
       if (ownLink !== undefined) {

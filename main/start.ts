@@ -11,7 +11,7 @@ import { registerLinkPreviews } from './linkPreviews';
 import { registerLogFile } from './logFile';
 import { keepOnlyWarnings } from './logFilter';
 import { registerNotices } from './notices';
-import { quitting } from './quitting';
+import { QUIT_ARGUMENT, quitting } from './quitting';
 import { registerRecordings } from './recordings';
 import { createInformes, registerErrorReports } from './reports';
 import { installPermissionRules, registerScreenShare } from './screenShare';
@@ -119,7 +119,7 @@ export async function startMainProcess(
   registerErrorReports(shell, { informes });
   registerAutostart(shell, process.env);
 
-  if (!(await deepLinks.claimInstance())) {
+  if (!(await deepLinks.claimInstance()) || app.args.includes(QUIT_ARGUMENT)) {
     app.exit(0);
     return;
   }
@@ -133,6 +133,7 @@ export async function startMainProcess(
     screenShare.answerCaptureRequests();
     if (shell.platform === 'darwin') askForMediaAccess(shell);
     windowManager.createMainWindow({ isHidden: startedHidden(shell) && !isAskedFor });
+    if (!mainWindow()?.isVisible()) void windowManager.putAway();
     hasOpenedMainWindow = true;
     tray.create();
     ipc.handle('updater:get-version', () => app.version);

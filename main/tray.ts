@@ -2,7 +2,7 @@ import { dirname, join } from 'node:path';
 import type { TrayTexts } from '../bridge';
 import type { DesktopShell, Tray, TrayIcon } from '../shell/desktopShell';
 import { isPicture } from './pictures';
-import { quitting } from './quitting';
+import { quitForGood } from './quitting';
 
 const LONGEST_LABEL = 100;
 
@@ -26,13 +26,7 @@ export function registerTray(
     tray?.setMenu([
       { label: texts.mostrar, click: needs.showMainWindow },
       'separator',
-      {
-        label: texts.salir,
-        click() {
-          quitting.isQuitting = true;
-          shell.app.quit();
-        },
-      },
+      { label: texts.salir, click: () => quitForGood(shell) },
     ]);
   }
 

@@ -138,6 +138,7 @@ export interface ShellWindow {
 
   show(): void;
   hide(): void;
+  /** A hidden one gets its place among the minimised without being seen. */
   minimize(): void;
   maximize(): void;
   /** From minimised or maximised back to the size before. */
@@ -211,6 +212,8 @@ export type RequestHandler<Channel extends RequestChannel> = (
 export interface TrayControl {
   /** Without a place for tray icons on this desktop, nothing appears and nothing fails. */
   create(icon: TrayIcon): Tray;
+  /** Whether the desktop has such a place now. */
+  isThere(): Promise<boolean>;
 }
 
 /** A picture file, scaled to 16 x 16. Template pictures are tinted by the macOS menu bar. */

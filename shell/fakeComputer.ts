@@ -20,6 +20,7 @@ export interface FakeComputer {
   /** Awaited before a window that closes is gone. */
   beforeClose: (window: FakeWindow) => Promise<void> | void;
 
+  hasTray: boolean;
   hasNotices: boolean;
   /** Answer of the open dialog; null when the person cancels, an error when it cannot open. */
   chosenFiles: string[] | null | Error;
@@ -67,6 +68,7 @@ export function ordinaryComputer(): FakeComputer {
     loginItem: { openAtLogin: false, wasOpenedAtLogin: false, wasOpenedAsHidden: false },
     beforeLoad: () => undefined,
     beforeClose: () => undefined,
+    hasTray: true,
     hasNotices: true,
     chosenFiles: null,
     savePath: null,

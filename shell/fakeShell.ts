@@ -264,6 +264,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
     },
 
     tray: {
+      isThere: async () => computer.hasTray,
       create(icon) {
         note('tray.create', icon);
         const tray = createFakeTray(icon);

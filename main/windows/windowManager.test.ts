@@ -49,6 +49,16 @@ describe('the main window', () => {
     expect(presenceOf(window)).toEqual({ isHidden: false, isInFront: true });
   });
 
+  it('is minimised where there is no tray to find it in', async () => {
+    shell.computer.hasTray = false;
+    const window = createMain();
+    await shell.ask(window, 'window-action', 'close');
+    expect([window.isVisible(), window.isMinimized()]).toEqual([true, true]);
+    shell.computer.hasTray = true;
+    await shell.ask(window, 'window-action', 'close');
+    expect(window.isVisible()).toBe(false);
+  });
+
   it('closes for good while quitting', async () => {
     const window = createMain();
     quitting.isQuitting = true;

@@ -18,10 +18,24 @@ export interface WindowManager {
   createMainWindow(options: { isHidden: boolean }): void;
   /** Brings it to the front, and creates it when there is none. */
   showMainWindow(): void;
+  /** Into the tray; where the desktop has none now, it would be nowhere. */
+  putAway(): Promise<void>;
 }
+
+const ENGINE_ASKS_WITHIN_MS = 1000;
 
 export function createWindowManager(shell: DesktopShell, needs: WindowManagerNeeds): WindowManager {
   let current: ShellWindow | null = null;
+
+  let letWindowReturn = () => {};
+
+  /** The engine had to ask whether the window may close, and brings it forward for that. */
+  function minimizeForGood(window: ShellWindow): void {
+    letWindowReturn();
+    letWindowReturn = window.on('restore', () => window.minimize());
+    setTimeout(letWindowReturn, ENGINE_ASKS_WITHIN_MS);
+    window.minimize();
+  }
 
   const windowManager: WindowManager = {
     mainWindow: () => current,
@@ -42,7 +56,11 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
       });
       window.on('start-loading', needs.onPageLoading);
       reportPresence(window);
-      hideOnClose(window);
+      window.on('close', (request) => {
+        if (quitting.isQuitting) return;
+        request.refuse();
+        void windowManager.putAway();
+      });
       void loadPage(window, 'principal').then(() => {
         if (window.isDestroyed()) return;
         needs.onOpened?.();
@@ -50,7 +68,18 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
       });
     },
 
+    async putAway() {
+      const window = current;
+      const hasTray = await shell.tray.isThere();
+      // Somebody may have asked for it meanwhile.
+      if (!window || window.isDestroyed()) return;
+      if (!hasTray) minimizeForGood(window);
+      else if (window.isVisible()) window.hide();
+      console.log(`📥 [MAIN] Ventana minimizada${hasTray ? ' a bandeja del sistema' : ''}`);
+    },
+
     showMainWindow() {
+      letWindowReturn();
       if (!current) {
         windowManager.createMainWindow({ isHidden: false });
         return;
@@ -89,13 +118,4 @@ function reportPresence(window: ShellWindow): void {
   });
   window.on('blur', () => isInFront(false));
   window.on('focus', () => isInFront(true));
-}
-
-function hideOnClose(window: ShellWindow): void {
-  window.on('close', (request) => {
-    if (quitting.isQuitting) return;
-    request.refuse();
-    window.hide();
-    console.log('📥 [MAIN] Ventana minimizada a bandeja del sistema');
-  });
 }

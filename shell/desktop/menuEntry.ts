@@ -23,9 +23,10 @@ export function addToMenu(
   const folder = applicationsFolder(environment);
   const file = join(folder, basename(entry));
   try {
+    // An action of the entry starts the program with an argument.
     const text = readFileSync(entry, 'utf8').replace(
-      /^(Exec|TryExec|Icon)=.*$/gm,
-      (_line, key) => `${key}=${places[key]}`,
+      /^(Exec|TryExec|Icon)=\S+/gm,
+      (_start, key) => `${key}=${places[key]}`,
     );
     if (readOrEmpty(file) === text) return;
     mkdirSync(folder, { recursive: true });

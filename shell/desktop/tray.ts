@@ -19,6 +19,7 @@ const DOUBLE_CLICK_MS = 400;
 
 export function createTrayControl(bus: MessageBus, appName: string): TrayControl {
   return {
+    isThere: () => bus.offers(TRAY_WATCHER.service),
     create({ path }): Tray {
       const events = createListeners<{ click: () => void; 'double-click': () => void }>();
       let tooltip = '';

@@ -13,3 +13,14 @@ export function withMinSize(hints: Buffer, width: number, height: number): Buffe
   changed.writeUInt32LE(height, MIN_HEIGHT_OFFSET);
   return changed;
 }
+
+/** `WM_HINTS` is nine numbers: again flags first, then whether the window takes the keyboard, then this. */
+const WM_HINTS_LENGTH = 9;
+const HAS_FIRST_STATE = 2;
+
+/** The same hints for a window that is to appear in another state, such as minimised. */
+export function withFirstState(hints: readonly number[], state: number): number[] {
+  const [flags = 0, input = 0, _before, ...rest] = hints;
+  const changed = [flags | HAS_FIRST_STATE, input, state, ...rest];
+  return [...changed, ...Array(WM_HINTS_LENGTH).fill(0)].slice(0, WM_HINTS_LENGTH);
+}

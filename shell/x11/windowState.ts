@@ -9,7 +9,7 @@ export interface WindowState {
 export const HIDDEN_WINDOW: WindowState = { phase: 'hidden', isMaximized: false };
 
 /** First value of `WM_STATE`; a window that is not managed has none, or 0. */
-const ICONIC = 3;
+export const ICONIC = 3;
 
 export async function readWindowState(x: XConnection, window: number): Promise<WindowState> {
   const [managed, states] = await Promise.all([

@@ -101,6 +101,18 @@ describe('the windows of the engine', () => {
     expect((await place(window)).left).toBeGreaterThanOrEqual(0);
   });
 
+  it('are minimised without being seen when they were hidden', async () => {
+    const other = await open({ hidden: false });
+    const window = await open({ hidden: true });
+    const events = recordEvents(window);
+    await window.minimize();
+    expect(window).toMatchObject({ isVisible: true, isMinimized: true });
+    expect([await isOnScreen(window), other.isFocused]).toEqual([false, true]);
+    await window.restore();
+    expect(await isOnScreen(window)).toBe(true);
+    expect(events).toEqual(['minimize', 'restore', 'focus']);
+  });
+
   it('ask for the keyboard, and insist on it while the desktop is busy', async () => {
     const { x } = application;
     const window = await open({ hidden: false });
