@@ -64,7 +64,10 @@ function AudioCall({ call }: { call: CallData }) {
     startTime: connectedTime,
     isActive: viewState === 'connected',
   });
-  useConversation('call', !OVER.includes(viewState), audioCall.hangUp);
+  useConversation('call', !OVER.includes(viewState), () => {
+    // The store has the next call by then, which the person has just accepted.
+    if (callStore.getState().callState !== 'connecting') void audioCall.hangUp();
+  });
   useEndWithPage();
 
   const isIncoming = call.callDirection === 'incoming';
