@@ -186,3 +186,23 @@ it.each([
   await hold(false, document.body);
   expect(await hold(true)).toBe(false);
 });
+
+it.each([
+  ['is open', true, true, []],
+  ['is closed', true, false, ['Escape']],
+  ['may be open', false, false, []],
+])('leaves Escape to a list that %s', async (_, isKnown, isOpen, expected) => {
+  const heard: string[] = [];
+  page = await render(
+    // biome-ignore lint/a11y: stands for the dialog around a list.
+    <div onKeyDown={({ key }) => heard.push(key)}>
+      <select className="target" />
+    </div>,
+  );
+  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(isKnown);
+  vi.spyOn(target(), 'matches').mockImplementation((kind) => (kind === ':open' ? isOpen : true));
+  // The list closes by itself.
+  expect(await tell(new KeyboardEvent('keydown', { ...ANY_EVENT, key: 'Escape' }))).toBe(true);
+  expect(heard).toEqual(expected);
+  supports.mockRestore();
+});

@@ -48,8 +48,15 @@ function isCounted({ type, timeStamp }: MouseEvent, pressed: Element | undefined
 let heldFrom: EventTarget | null = null;
 
 function heedKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape' && isOpenList(event.target)) event.stopImmediatePropagation();
   if (!event.repeat) heldFrom = event.target;
   else if (['Enter', ' ', 'Escape'].includes(event.key) && !isWritten(event)) skip(event);
+}
+
+/** It closes by itself. Where a browser doesn't tell, what lies around it keeps open, too. */
+function isOpenList(target: EventTarget | null): boolean {
+  const list = target instanceof Element && target.closest('select');
+  return !!list && (!CSS.supports('selector(:open)') || list.matches(':open'));
 }
 
 /** Where `enterkeyhint` says that Enter does something else, it writes a line only with Shift. */

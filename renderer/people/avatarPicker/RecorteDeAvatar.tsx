@@ -137,9 +137,9 @@ function Viewport({ label, offset, onMove, onZoom, children }: ViewportProps) {
     event.currentTarget.setPointerCapture(event.pointerId);
     grabbedAt.current = { x: event.clientX - offset.x, y: event.clientY - offset.y };
   };
-  const drag = ({ clientX, clientY }: PointerEvent) => {
+  const drag = ({ clientX, clientY, buttons }: PointerEvent) => {
     const { current: from } = grabbedAt;
-    if (from) onMove({ x: clientX - from.x, y: clientY - from.y });
+    if (from && buttons > 0) onMove({ x: clientX - from.x, y: clientY - from.y });
   };
   const letGo = () => {
     grabbedAt.current = null;

@@ -42,8 +42,8 @@ afterEach(() => {
 
 const press = (clientX: number, clientY: number) => ({ button: 0, pointerId: 1, clientX, clientY });
 
-function point(name: string, clientX = 0, clientY = 0, pointerId = 1): void {
-  dispatchEvent(Object.assign(new Event(name), { clientX, clientY, pointerId }));
+function point(name: string, clientX = 0, clientY = 0, pointerId = 1, buttons = 1): void {
+  dispatchEvent(Object.assign(new Event(name), { clientX, clientY, pointerId, buttons }));
 }
 
 function pressKey(key: string): void {
@@ -104,6 +104,16 @@ it('draws nothing with the second press of a double click, whose first one close
   expect(shown).toBeUndefined();
   point('pointerup');
   expect(options.onCreateCommit).not.toHaveBeenCalled();
+});
+
+it('lets go of a meeting whose release nobody told of', () => {
+  drag.beginMove(press(150, TEN), block);
+  point('pointermove', 150, TEN + 40);
+  expect(shown).toBeDefined();
+  point('pointermove', 150, TEN + 80, 1, 0);
+  expect(shown).toBeUndefined();
+  point('pointerup');
+  expect(options.onMoveCommit).not.toHaveBeenCalled();
 });
 
 it('gives a drag up with Escape, and its click with it', () => {

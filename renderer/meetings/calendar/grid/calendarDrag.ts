@@ -59,7 +59,10 @@ export function createCalendarDrag(
 
   const listeners = {
     pointermove(event: PointerEvent) {
-      if (!gesture || event.pointerId !== gesture.press.pointerId || gesture.isGivenUp) return;
+      if (!gesture || event.pointerId !== gesture.press.pointerId) return;
+      // The button came up where nobody told of it, such as over another window's dialog.
+      if (event.buttons === 0) return end(false);
+      if (gesture.isGivenUp) return;
       if (!gesture.hasMoved && !isFar(gesture, event)) return;
       if (gesture.block.kind !== 'create') didDrag = true;
       Object.assign(gesture, { hasMoved: true, x: event.clientX, y: event.clientY });

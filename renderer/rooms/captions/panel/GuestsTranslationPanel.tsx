@@ -1,4 +1,4 @@
-import { Fragment } from 'react';
+import { Fragment, type KeyboardEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../../core/ui';
 import type { TranslatedGuest } from '../guestNotices';
@@ -98,16 +98,32 @@ interface LanguageListProps {
   onChange(code: string): void;
 }
 
+/** Answers once it is closed or left: the arrows also choose in a closed list, one after the other. */
 function LanguageList(props: LanguageListProps) {
   const { label, placeholder, languages, value, disabled, onChange } = props;
+  const [passing, setPassing] = useState<string>();
+  const isPassing = useRef(false);
+  const answer = (code = value) => {
+    setPassing(undefined);
+    if (code !== value) onChange(code);
+  };
+  const heedKey = ({ key }: KeyboardEvent) => {
+    isPassing.current = key !== 'Enter' && key !== ' ';
+    if (key === 'Enter') answer(passing);
+  };
   const isMissing = value && !languages.some((language) => language.value === value);
   return (
     <select
       className="select"
       aria-label={label}
-      value={value}
+      value={passing ?? value}
       disabled={disabled}
-      onChange={(event) => onChange(event.target.value)}
+      onKeyDown={heedKey}
+      onKeyUp={() => {
+        isPassing.current = false;
+      }}
+      onBlur={() => answer(passing)}
+      onChange={({ target }) => (isPassing.current ? setPassing : answer)(target.value)}
     >
       {placeholder && (
         <option value="" disabled>

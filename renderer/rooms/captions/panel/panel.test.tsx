@@ -37,6 +37,41 @@ it.each([
   await unmount();
 });
 
+it('answers for a guest once the list of languages is closed or left', async () => {
+  const answered = vi.fn();
+  const { container, unmount } = await render(
+    <GuestsTranslationPanel
+      guests={[{ id: 'guest_1', name: 'Eva', language: 'de', set_by: 'me' }]}
+      participantNames={new Map()}
+      myIdentity="me"
+      onAnswer={(_id, language) => answered(language)}
+      onDismiss={() => {}}
+      busy={false}
+      refused={false}
+    />,
+  );
+  const list = container.querySelector('select') as HTMLSelectElement;
+  const choose = async (language: string) => {
+    list.value = language;
+    await act(async () => list.dispatchEvent(new Event('change', { bubbles: true })));
+  };
+  const tell = (name: string, key: string) =>
+    act(async () => list.dispatchEvent(new KeyboardEvent(name, { key, bubbles: true })));
+  await choose('fr');
+  expect(answered.mock.calls).toEqual([['fr']]);
+
+  // In a closed list, each arrow is a choice.
+  for (const language of ['es', 'it']) {
+    await tell('keydown', 'ArrowDown');
+    await choose(language);
+    await tell('keyup', 'ArrowDown');
+  }
+  expect([list.value, answered.mock.calls.length]).toEqual(['it', 1]);
+  await act(async () => list.dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
+  expect(answered.mock.calls).toEqual([['fr'], ['it']]);
+  await unmount();
+});
+
 it('changes the subtitles once for two presses, and never while the meeting is translated', async () => {
   let done = () => {};
   const change = vi.fn(() => new Promise<void>((resolve) => (done = resolve)));

@@ -1,0 +1,143 @@
+import type { Page, Request } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestService, type TestService } from '../service/testing';
+import { type Caller, startCaller } from './calls/caller';
+
+interface WatchedPage extends Window {
+  /** The names of the controls that the present double click or held key has pressed. */
+  pressed: string[];
+}
+declare const window: WatchedPage & typeof globalThis;
+
+/** As they stand in the sidebar. */
+const SCREENS = ['contacts', 'calls', 'telephones', 'meetings', 'recordings', 'account'];
+const PRESSES = 16;
+
+let service: TestService;
+let ana: Caller;
+
+beforeAll(async () => {
+  service = await startTestService({ sampleWorld: true });
+  const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
+  ana = await startCaller(service.origin, user, 'es');
+  await ana.main.evaluate(watchPresses);
+});
+
+afterAll(async () => {
+  await ana?.quit();
+  await service?.close();
+});
+
+it.each([...SCREENS.entries()])(
+  'does nothing twice for who double-clicks everything and holds keys too long (%i: %s)',
+  async (tab) => {
+    const { main } = ana;
+    const random = randomFrom(tab + 1);
+    const changes: string[] = [];
+    const noteChange = (request: Request) => {
+      const change = `${request.method()} ${request.url()} ${request.postData()}`;
+      if (!change.startsWith('GET')) changes.push(change);
+    };
+    main.on('request', noteChange);
+    const problems: string[] = [];
+    for (let count = 0; count < PRESSES; count += 1) {
+      if (count % 8 === 0) await goTo(tab);
+      const control = await main.evaluate(findControl, random());
+      if (!control) continue;
+      changes.length = 0;
+      const isKey = random() < 0.4;
+      if (isKey) await holdEnter(main);
+      else await doubleClick(main, control, 200 * random());
+      await main.waitForTimeout(100);
+      const pressed = await main.evaluate(() => window.pressed);
+      const twice = changes.filter((one, index) => changes.indexOf(one) !== index);
+      if (pressed.length < 2 && twice.length === 0) continue;
+      problems.push(
+        [isKey ? 'held on' : 'double click on', control.name, ...pressed, ...twice].join(' > '),
+      );
+    }
+    main.off('request', noteChange);
+    expect(problems).toEqual([]);
+  },
+);
+
+/** Back to the beginning of a screen, whatever lies above it. */
+async function goTo(tab: number): Promise<void> {
+  const { main, closeCallWindow } = ana;
+  await closeCallWindow();
+  for (let times = 0; times < 4; times += 1) await main.keyboard.press('Escape');
+  await main.locator('.sidebar-entry').nth(tab).click();
+}
+
+async function doubleClick(page: Page, { x, y }: { x: number; y: number }, pauseMs: number) {
+  await page.mouse.move(x, y);
+  for (const clickCount of [1, 2]) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+    if (clickCount === 1) await page.waitForTimeout(pauseMs);
+  }
+}
+
+/** As the engine tells of a key that stays down. */
+async function holdEnter(page: Page): Promise<void> {
+  for (let times = 0; times < 8; times += 1) {
+    await page.keyboard.down('Enter');
+    await page.waitForTimeout(30);
+  }
+  await page.keyboard.up('Enter');
+}
+
+/** Runs in the page: hears what the rule for presses lets through, and who takes the focus from a field. */
+function watchPresses(): void {
+  const nameOf = (element: Element | null) =>
+    element?.getAttribute('aria-label') ?? element?.textContent?.slice(0, 30) ?? '';
+  const { documentElement: page } = document;
+  page.addEventListener('click', note, true);
+  window.addEventListener('mousedown', watchFocus, true);
+
+  function note({ target }: Event): void {
+    const control = (target as Element).closest('button, a, label, input, [role=option]');
+    // A click on a label is followed by that of its field.
+    const isAgain = control instanceof HTMLInputElement && control.labels?.length;
+    if (control && !isAgain && !control.closest('[data-steps]'))
+      window.pressed.push(nameOf(control));
+  }
+
+  function watchFocus({ detail, target }: MouseEvent): void {
+    const field = document.activeElement;
+    if (detail < 2 || !field?.matches('input, textarea') || field.contains(target as Node)) return;
+    setTimeout(() => {
+      const isLost = field.isConnected && document.activeElement !== field;
+      if (isLost)
+        window.pressed.push(`${nameOf(field)} loses the focus`, nameOf(target as Element));
+    });
+  }
+}
+
+/** Runs in the page: gives the focus to one that lies open to the pointer. */
+function findControl(which: number) {
+  window.pressed = [];
+  const all = 'main :is(button, a, label), dialog :is(button, label), [role=menuitem]';
+  const found = [...document.querySelectorAll<HTMLButtonElement>(all)].filter((control) => {
+    const { x, y, width, height } = control.getBoundingClientRect();
+    const isOpen = control.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    // Nobody signs out, closes their account or leaves the application.
+    const leaves = control.matches('.button-danger, [target=_blank], :has(.lucide-log-out)');
+    return isOpen && !leaves && !control.disabled;
+  });
+  const control = found[Math.floor(which * found.length)];
+  if (!control) return undefined;
+  control.focus();
+  const { x, y, width, height } = control.getBoundingClientRect();
+  const name = control.getAttribute('aria-label') ?? control.textContent?.slice(0, 30);
+  return { x: x + width / 2, y: y + height / 2, name };
+}
+
+/** The same numbers for the same seed. */
+function randomFrom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state / 2_147_483_647;
+  };
+}
