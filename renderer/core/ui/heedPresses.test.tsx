@@ -199,10 +199,10 @@ it.each([
       <select className="target" />
     </div>,
   );
-  const supports = vi.spyOn(CSS, 'supports').mockReturnValue(isKnown);
+  vi.stubGlobal('CSS', { supports: () => isKnown });
   vi.spyOn(target(), 'matches').mockImplementation((kind) => (kind === ':open' ? isOpen : true));
   // The list closes by itself.
   expect(await tell(new KeyboardEvent('keydown', { ...ANY_EVENT, key: 'Escape' }))).toBe(true);
   expect(heard).toEqual(expected);
-  supports.mockRestore();
+  vi.unstubAllGlobals();
 });
