@@ -25,6 +25,14 @@ export function insertAtCaret(
   return field.value;
 }
 
+/** As the field's style says, where a browser doesn't heed it: else one line of a text is seen. */
+export function growWithText(field: HTMLTextAreaElement | null): void {
+  if (!field || CSS.supports('field-sizing: content')) return;
+  field.style.height = 'auto';
+  // Out of sight it has none.
+  if (field.scrollHeight > 0) field.style.height = `${field.scrollHeight}px`;
+}
+
 /** Of the chat in this window, to go on writing. */
 export function focusComposer(): void {
   focusEnd(document.querySelector('.composer:not([hidden]) .composer-field'));

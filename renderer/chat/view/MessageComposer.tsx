@@ -4,6 +4,7 @@ import {
   type DragEvent,
   type KeyboardEvent,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
@@ -12,7 +13,7 @@ import type { LinkPreview } from '../../../bridge';
 import { type RecordedNote, VoiceRecorder } from '../../conversations';
 import { classNames, IconButton, MenuButton } from '../../core/ui';
 import { EmojiPicker } from '../helpers';
-import { focusEnd, insertAtCaret, isComposing } from '../helpers/textField';
+import { focusEnd, growWithText, insertAtCaret, isComposing } from '../helpers/textField';
 import {
   filesFromDataTransfer,
   filesFromPaste,
@@ -76,6 +77,9 @@ export function MessageComposer(props: MessageComposerProps) {
   useEffect(() => {
     if (!hidden) focusEnd(field.current);
   }, [hidden, focusFor]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each text has its own height.
+  useLayoutEffect(() => growWithText(field.current), [text, hidden, isStripShown]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only once the text before has arrived
   useEffect(() => {

@@ -7,8 +7,9 @@ const loadDrawing = () => import('./drawing');
 export const backgroundProcessorFactory: BackgroundProcessorFactory = {
   supported() {
     if (typeof window === 'undefined' || typeof document === 'undefined') return false;
-    if (!canReachFrames()) return false;
-    const context = document.createElement('canvas').getContext('webgl2');
+    if (!canReachFrames() || !('OffscreenCanvas' in window)) return false;
+    // Not every browser that draws so in the page does it also on a canvas of this kind.
+    const context = new OffscreenCanvas(1, 1).getContext('webgl2');
     // The engine keeps only a few at a time.
     context?.getExtension('WEBGL_lose_context')?.loseContext();
     return context !== null;

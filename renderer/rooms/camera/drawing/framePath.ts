@@ -1,3 +1,5 @@
+import { wait } from '../../../core/helpers';
+
 /** Out of the camera and into a track again, frame by frame. */
 interface FramePath {
   frames: ReadableStream<VideoFrame>;
@@ -13,6 +15,8 @@ export function openFramePath(camera: MediaStreamTrack): FramePath {
   return { frames, drawn: track.writable, track };
 }
 
+const LONGEST_PAUSE_MS = 100;
+
 /** Not every browser of a guest gives the frames themselves: there a film of the camera is played. */
 function film(camera: MediaStreamTrack): ReadableStream<VideoFrame> {
   const video = document.createElement('video');
@@ -23,7 +27,9 @@ function film(camera: MediaStreamTrack): ReadableStream<VideoFrame> {
     {
       start: () => video.play(),
       async pull(frames) {
-        await new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+        const next = new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+        // A page behind another tab is told of no pictures.
+        await Promise.race([next, wait(LONGEST_PAUSE_MS)]);
         frames.enqueue(new VideoFrame(video, { timestamp: performance.now() * 1000 }));
       },
       cancel() {
