@@ -70,6 +70,13 @@ it('brings somebody without an account from the link to talking, out and in agai
   await ana.press(room, meetings.lobby.admit);
   await Promise.all([ana.hears(room, 10, 100), ana.hears(page, 10, 100)]);
 
+  // Phones load a page anew by themselves: nobody has to open the door again.
+  await page.reload();
+  await page.getByRole('button', { name: texts.open.browser }).click();
+  await code.fill(passcode);
+  await press(page, texts.join);
+  await page.getByRole('button', { name: call.hangUp }).waitFor();
+
   await press(page, call.hangUp);
   await room.getByText(`${meetings.details.participants}: 1`).waitFor();
   expect(await page.getByLabel(texts.yourName).inputValue()).toBe('Zoe');

@@ -127,6 +127,10 @@ it('asks nobody about an address that is no link', async () => {
 it.each([
   ['no answer', texts.errors.unreachableTitle],
   [{ status: 404 }, texts.errors.linkNoLongerValidTitle],
+  [
+    { body: { success: true, data: { title: 'P', guests_allowed: false } } },
+    texts.errors.notAllowed,
+  ],
 ] as const)('tells why a link leads nowhere: %j', async (reply, title) => {
   service.replies[PUBLIC] = reply;
   await open(`/j/${CODE}`);

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type MediaChoice, NoticeToast, Spinner } from '../../core/ui';
 import { GuestJoinForm, OpenChooser } from './entry';
+import { GuestHeader } from './GuestHeader';
 import { GuestStay } from './GuestStay';
 import type { GuestEntry } from './guestEntry';
 import {
@@ -37,6 +38,7 @@ export function GuestApp() {
 
 function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
   const { joinCode, inviteToken, language } = joinLink;
+  const { t } = useTranslation();
   const { loading, meeting, error, readAgain, refresh } = useMeetingInfo(joinCode);
   const [showChooser, setShowChooser] = useState(
     () => isDesktopLikeScreen() && readClientPreference() !== 'browser',
@@ -70,6 +72,16 @@ function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
     const { title } = meeting;
     return (
       <OpenChooser joinLink={joinLink} title={title} onBrowser={() => setShowChooser(false)} />
+    );
+  }
+  if (!meeting.guestsAllowed) {
+    return (
+      <main className="guest-page">
+        <div className="guest-unavailable">
+          <GuestHeader title={meeting.title} />
+          <p role="alert">{t('guest.errors.notAllowed')}</p>
+        </div>
+      </main>
     );
   }
   return (

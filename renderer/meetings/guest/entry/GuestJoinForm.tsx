@@ -13,6 +13,7 @@ import {
 import { type GuestMeetingInfo, readGuestChoices } from '../api';
 import { GuestHeader } from '../GuestHeader';
 import type { GuestEntry } from '../guestEntry';
+import { isDesktopLikeScreen } from '../launch';
 import { pickDefaultLanguage } from './guestLanguages';
 import { joinErrorKey } from './joinErrors';
 import { LanguageSelect } from './LanguageSelect';
@@ -83,7 +84,8 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
             onChange={(event) => setName(event.target.value)}
             maxLength={MAX_GUEST_NAME_LENGTH}
             autoComplete="name"
-            autoFocus
+            // On a phone the keyboard would cover the rest, and the form open below its first part.
+            autoFocus={isDesktopLikeScreen()}
           />
           <LanguageSelect
             label={t('guest.language')}
