@@ -9,7 +9,7 @@ import {
 import { logger } from '../../core/log';
 import { AuthStore, currentAccountId, sameAccount } from '../../core/session';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
-import { MeetingsStore } from '../../meetings';
+import { MeetingsStore, RecordingUploader } from '../../meetings';
 import { ContactsStore, GroupsStore } from '../../people';
 import { repairReadState, repairSelfChat } from '../reset';
 import { clearStartupDone, markStartupDone } from '../startupDone';
@@ -76,6 +76,9 @@ async function start(
     const isOpen = !accountId || openLocalData(accountId, { isCurrent, onShut: markStartupDone });
     if (!(await isOpen)) return;
     addStoreListeners();
+    RecordingUploader.cerrarLoQueQuedoAbierto().catch((error) => {
+      logger.general.warn('[App] No se sabe si quedó una grabación abierta:', error);
+    });
     // Both take back how far the account has synchronised, before that is read.
     repairReadState(accountId);
     await still(repairSelfChat(accountId));

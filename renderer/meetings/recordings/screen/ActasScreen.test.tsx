@@ -8,6 +8,7 @@ import { noticeStore } from '../../../core/notices';
 import { storage } from '../../../core/storage';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../../core/testing';
 import { forgetRecordings } from '../forgetRecordings';
+import { RecordingUploader } from '../upload';
 import { ActasScreen } from './ActasScreen';
 import { formatClock, recordingTimeLine, serverActasLanguages } from './texts';
 import { withLength } from './withLength';
@@ -87,6 +88,12 @@ it('says of a recording whose sound is gone that it is, and not that it is kept 
   expect(screen.text()).not.toContain(list.states.guardada);
   expect(screen.find(list.play).disabled).toBe(true);
   expect(screen.findAll(list.order)).toEqual([]);
+});
+
+it('tells who records of the recording that ended with its page', async () => {
+  rows = [row(1, { state: 'grabando' }), row(2, {})];
+  await RecordingUploader.cerrarLoQueQuedoAbierto();
+  expect(notice()).toBe(`R1 · ${list.states.guardada}`);
 });
 
 it('asks for the languages, and tells when the sound is gone meanwhile', async () => {

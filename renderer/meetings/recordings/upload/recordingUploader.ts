@@ -65,10 +65,20 @@ export const RecordingUploader = {
     return grabaciones;
   },
 
+  /** A page that ended while it recorded left its row open, and the database stayed open behind it. */
+  async cerrarLoQueQuedoAbierto(): Promise<void> {
+    for (const recording of await GrabacionesDatabase.todas()) {
+      const { estado } = asItIs(recording);
+      if (estado === recording.estado) continue;
+      await GrabacionesDatabase.cambiarDeEstado(recording.id, estado);
+      tellOfRecording(recording.nombre, i18next.t('actas.list.states.guardada'));
+    }
+  },
+
   /** Takes up what an earlier run of the application, or of this window, left unfinished. */
   async retomarLoQueQuedo(): Promise<void> {
     callSocketService.off('connect', takeUpAfterBreak);
-    await closeLeftOpen();
+    await RecordingUploader.cerrarLoQueQuedoAbierto();
     const uploads = [confirmUploads()];
     for (const recording of await GrabacionesDatabase.lasQueEstabanSubiendo()) {
       // Its person had signed out, and is back before it has noticed.
@@ -394,16 +404,6 @@ async function hasNews({ id, estado, motivoDelFallo }: MeetingRecording): Promis
 function isGone(error: unknown): boolean {
   if (!(error instanceof FalloDelServidor)) return false;
   return GONE_STATUSES.includes(error.estado) || GONE_CODES.includes(error.codigo);
-}
-
-/** A page that ended while it recorded left its row open, and the database stayed open behind it. */
-async function closeLeftOpen(): Promise<void> {
-  for (const recording of await GrabacionesDatabase.todas()) {
-    const { estado } = asItIs(recording);
-    if (estado === recording.estado) continue;
-    await GrabacionesDatabase.cambiarDeEstado(recording.id, estado);
-    tellOfRecording(recording.nombre, i18next.t('actas.list.states.guardada'));
-  }
 }
 
 /** Only one is being recorded, whatever the row of another says: a full disk takes no note of an end. */
