@@ -110,6 +110,21 @@ it('asks again at once when the answer was lost in a sleep', async () => {
   expect(syncService.sync).toHaveBeenCalledOnce();
 });
 
+it('tells who looks elsewhere that their session has ended', async () => {
+  const told = vi.fn(function notice() {});
+  vi.stubGlobal('Notification', Object.assign(told, { permission: 'granted' }));
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  await openWindow();
+  await signOut();
+  await act(async () => AuthStore.setState({ error: 'Wrong password' }));
+  expect(told).not.toHaveBeenCalled();
+  hasFocus.mockReturnValue(false);
+  await act(async () => AuthStore.setState({ error: 'Your session has ended' }));
+  expect(told).toHaveBeenCalledExactlyOnceWith('Tavio', { body: 'Your session has ended' });
+  vi.unstubAllGlobals();
+  AuthStore.setState({ error: null });
+});
+
 it('opens nothing any more for who signed out while their database was shut', async () => {
   vi.mocked(openAccountDatabase).mockRejectedValueOnce(new DatabaseShut(false));
   await openWindow();

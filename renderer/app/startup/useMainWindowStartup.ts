@@ -1,6 +1,8 @@
 import { useEffect } from 'react';
 import { desktopApi, hasDesktop } from '../../core/desktop';
+import { isWindowActive } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { showNotification } from '../../core/notices';
 import { AuthStore } from '../../core/session';
 import { callSocketService } from '../../core/sockets';
 import { resetSessionData } from '../reset';
@@ -10,6 +12,7 @@ import { forgetStartup, startMainWindow } from './startup';
 export function useMainWindowStartup(): void {
   const isAuthenticated = AuthStore((state) => state.isAuthenticated);
   const hasHydrated = AuthStore((state) => state._hasHydrated);
+  const error = AuthStore((state) => state.error);
   const accountId = AuthStore((state) => state.user?.id || null);
 
   useEffect(() => {
@@ -27,6 +30,12 @@ export function useMainWindowStartup(): void {
     resetSessionData();
     closeParticipantWindows();
   }, [hasHydrated, isAuthenticated]);
+
+  // In the tray nobody would learn that no message comes any more. Notices of before are gone by now.
+  useEffect(() => {
+    if (isAuthenticated || !error || isWindowActive()) return;
+    void showNotification({ title: 'Tavio', body: error });
+  }, [isAuthenticated, error]);
 }
 
 /** They are never seen, and would stay in their room. */
