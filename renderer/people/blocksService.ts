@@ -8,6 +8,7 @@ import {
   requestService,
   resolveAvatarUrl,
   type ServiceRequest,
+  type WishOptions,
 } from '../core/net';
 
 export interface BlockedUser {
@@ -40,8 +41,9 @@ export class BlocksService {
     return BlocksService.instance;
   }
 
-  async bloquear(userId: string): Promise<boolean> {
+  async bloquear(userId: string, { keepalive }: WishOptions = {}): Promise<boolean> {
     const answer = await ask('/blocks', {
+      keepalive,
       method: 'POST',
       body: { user_id: userId },
       refused: 'El servidor no aceptó el bloqueo',
@@ -51,8 +53,9 @@ export class BlocksService {
     return answer ?? false;
   }
 
-  async desbloquear(userId: string): Promise<boolean> {
+  async desbloquear(userId: string, { keepalive }: WishOptions = {}): Promise<boolean> {
     const answer = await ask(`/blocks/${encodeURIComponent(userId)}`, {
+      keepalive,
       method: 'DELETE',
       refused: 'El servidor no aceptó el desbloqueo',
       failed: 'No se pudo desbloquear',

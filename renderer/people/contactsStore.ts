@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { create } from 'zustand';
 import { refCountedSubscription } from '../core/helpers';
 import { logger } from '../core/log';
-import { asRecord, avatarAfter, readText, resolveAvatarUrl } from '../core/net';
+import { asRecord, avatarAfter, readText, resolveAvatarUrl, wish } from '../core/net';
 import { currentAccountId, sameAccount } from '../core/session';
 import {
   addListeners,
@@ -271,7 +271,11 @@ async function changeBlock(userId: string, isIn: boolean): Promise<boolean> {
   const before = get().bloqueados;
   const expected = withMember(before, userId, isIn);
   set({ bloqueados: expected });
-  const isDone = await (isIn ? blocksService.bloquear(userId) : blocksService.desbloquear(userId));
+  const isDone = await wish(`block ${userId}`, (options) =>
+    isIn ? blocksService.bloquear(userId, options) : blocksService.desbloquear(userId, options),
+  );
+  // They have changed their mind meanwhile, and hear of that.
+  if (isDone === undefined) return true;
   if (!isDone && isSameAccount()) {
     const { bloqueados } = get();
     // Other people may have been blocked meanwhile.

@@ -37,9 +37,11 @@ export function AppLanguageCard() {
 }
 
 async function changeLanguage(code: string): Promise<void> {
+  // Before its texts are here: of two languages, the one whose texts take longer may be the first.
+  const saving = AuthStore.getState().updateProfile({ preferredLanguage: code });
   await changeAppLanguage(code);
   logger.general.log(`Language changed to ${code}`);
-  if (await AuthStore.getState().updateProfile({ preferredLanguage: code })) return;
+  if (await saving) return;
   logger.general.error('Could not save the language on the server');
   showErrorNotice(i18next.t('account.language.updateFailed'));
 }

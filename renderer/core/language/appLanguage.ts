@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import { latestOnly } from '../answers';
 import { LANGUAGE_KEY, storage } from '../storage';
 import { hasCatalogue } from './catalogues';
 import { addCatalogue, loadCatalogue } from './initI18n';
@@ -12,10 +13,15 @@ export async function ensureLanguageLoaded(code: string): Promise<boolean> {
   return true;
 }
 
+/** The texts of a language that was chosen before may come later. */
+const choice = latestOnly();
+
 /** Changes the language of all windows, and of those to come. Without texts in it nothing changes. */
 export async function changeAppLanguage(code: string): Promise<void> {
   try {
-    if (!(await ensureLanguageLoaded(code))) {
+    const hasTexts = await choice.run(() => ensureLanguageLoaded(code));
+    if (!hasTexts.current) return;
+    if (!hasTexts.value) {
       console.warn(`[i18n] Idioma no disponible: ${code}`);
       return;
     }

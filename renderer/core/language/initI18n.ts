@@ -50,8 +50,10 @@ export function readSavedLanguage(): string {
 }
 
 export async function loadCatalogue(code: string): Promise<Catalogue | undefined> {
+  const load = async () => catalogueLoaders[code]?.();
   try {
-    return await catalogueLoaders[code]?.();
+    // The first answer may be lost in a sleep.
+    return await load().catch(load);
   } catch (error) {
     console.error(`[i18n] No se pudo cargar el idioma ${code}:`, error);
     return undefined;

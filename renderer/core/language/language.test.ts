@@ -46,6 +46,13 @@ describe('the start', () => {
     expect(load.en).not.toHaveBeenCalled();
   });
 
+  it('asks for its texts again when the answer was lost', async () => {
+    storage.setItem(LANGUAGE_KEY, 'en');
+    load.en.mockRejectedValueOnce(new Error('lost'));
+    await initI18n(i18n);
+    expect(i18n.t('common.save')).toBe('Save');
+  });
+
   it('goes on without a catalogue that can not be had', async () => {
     storage.setItem(LANGUAGE_KEY, 'en');
     load.en.mockRejectedValue(new Error('gone'));
@@ -82,6 +89,12 @@ describe('another language', () => {
     await changeAppLanguage('en');
     expect(i18next.t('common.save')).toBe('Save');
     expect(storage.getItem(LANGUAGE_KEY)).toBe('en');
+  });
+
+  it('is the one that was chosen last, also when its texts are here first', async () => {
+    vi.spyOn(catalogueLoaders, 'de').mockReturnValue(arriving(50, {}));
+    await Promise.all([changeAppLanguage('de'), changeAppLanguage('en')]);
+    expect([i18next.language, storage.getItem(LANGUAGE_KEY)]).toEqual(['en', 'en']);
   });
 
   it('is refused without texts in it', async () => {

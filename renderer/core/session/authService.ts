@@ -15,6 +15,7 @@ import {
   hasAnswer,
   parseLanguageCode,
   refusalWords,
+  wish,
 } from '../net';
 import { clearUserData, getUserLanguage, LANGUAGE_KEY, storage } from '../storage';
 import { getDeviceId, getDeviceName } from './device';
@@ -263,7 +264,10 @@ class AuthService {
     return { valid: true, user: this.keepUser(crudo), crudo };
   }
 
-  async updateProfile(changes: ProfileChanges): Promise<Accepted | Refused> {
+  /** Without a user when the person has chosen anew meanwhile, whose answer counts. */
+  async updateProfile(
+    changes: ProfileChanges,
+  ): Promise<{ success: true; user?: UserRecord } | Refused> {
     const body = {
       preferred_language: changes.preferredLanguage,
       voice_gender: changes.voiceGender,
@@ -274,9 +278,12 @@ class AuthService {
       return { success: false, error: 'sin_cambios' };
     }
     const signal = sessionSignal();
-    const answer = await apiClient.patch('/users/profile', body);
+    const answer = await wish(`my ${Object.keys(changes)}`, (options) =>
+      apiClient.patch('/users/profile', body, options),
+    );
     // After a sign-out during the wait, nothing of the person may come back.
     if (signal.aborted) return TOO_LATE;
+    if (!answer) return { success: true };
     const { user } = asRecord(answer.data);
     if (!answer.success || !user) return { success: false, error: answer.error };
     this.noteProfileChange();

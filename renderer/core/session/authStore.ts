@@ -203,6 +203,7 @@ export const AuthStore = create<AuthState>()(
         const result = await authService.updateProfile(changes);
         if (!sameAccount(accountId, currentAccountId())) return false;
         if (!result.success) set({ error: result.error ?? null });
+        else if (!result.user) return true;
         // The person may have chosen the next language before this answer came.
         else if (changes.preferredLanguage) set({ user: result.user });
         else takeProfile(result.user);
