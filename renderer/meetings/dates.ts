@@ -11,6 +11,10 @@ export function startOfDay(time: number): number {
   return new Date(time).setHours(0, 0, 0, 0);
 }
 
+export function noonOf(time: number): number {
+  return new Date(time).setHours(12, 0, 0, 0);
+}
+
 export function endOfDay(time: number): number {
   return dayAfter(time, 1) - 1;
 }

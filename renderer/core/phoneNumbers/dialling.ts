@@ -63,10 +63,14 @@ export function caretForDialCount(text: string, count: number): number {
   return caret;
 }
 
+/** An extension, or a note behind it, would become a part of the number. */
+export function holdsMoreThanNumber(written: string): boolean {
+  return /\p{Nd}.*[\p{L},;#]/su.test(written);
+}
+
 /** The whole international number that somebody means who writes this in a country. */
 export function toE164(country: string, written: string): string | null {
-  // An extension would become a part of the number.
-  if (/\p{Nd}.*[\p{L},;#]/su.test(written)) return null;
+  if (holdsMoreThanNumber(written)) return null;
   // Nor does the beginning of two numbers make one.
   const cleaned = readDigits(written);
   const international = toInternational(cleaned);

@@ -6,6 +6,7 @@ export {
   type Dialled,
   dialCountBefore,
   dialPadKeys,
+  holdsMoreThanNumber,
   normalizeDialInput,
   normalizeE164,
   toE164,

@@ -117,7 +117,7 @@ it('opens at the earliest meeting, and stays where the person goes when the line
 
 it('shows today again days later to who had looked at it, and else the chosen day', async () => {
   const { setSelectedDate } = MeetingsStore.getState();
-  const chosen = () => MeetingsStore.getState().selectedDate;
+  const chosen = () => startOfDay(MeetingsStore.getState().selectedDate);
   const later = addDays(today, 9);
   await open();
   await screen.press(words.today);
@@ -131,6 +131,17 @@ it('shows today again days later to who had looked at it, and else the chosen da
   vi.mocked(Date.now).mockReturnValue(addDays(later, 1));
   await open();
   expect(chosen()).toBe(today);
+});
+
+it('shows the chosen day also after a flight', () => {
+  vi.stubEnv('TZ', 'Europe/Madrid');
+  MeetingsStore.getState().setSelectedDate(new Date(2026, 9, 8).getTime());
+  for (const zone of ['America/Los_Angeles', 'Asia/Tokyo']) {
+    vi.stubEnv('TZ', zone);
+    const [day = 0] = shownDays('day', MeetingsStore.getState().selectedDate);
+    expect(day).toBe(new Date(2026, 9, 8).getTime());
+  }
+  vi.unstubAllEnvs();
 });
 
 it('tells who has left the calendar that a new time was refused', async () => {
@@ -267,5 +278,6 @@ it('leads from a day in the month to that day', async () => {
   expect(screen.findAll(words.calendar.nextMonth)).toEqual([]);
   expect(screen.text()).not.toContain(words.errors.inThePast);
   const selected = MeetingsStore.getState();
-  expect([selected.selectedDate, selected.view]).toEqual([new Date(2025, 1, 14).getTime(), 'week']);
+  expect(startOfDay(selected.selectedDate)).toBe(new Date(2025, 1, 14).getTime());
+  expect(selected.view).toBe('week');
 });

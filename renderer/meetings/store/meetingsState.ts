@@ -18,7 +18,7 @@ export interface MeetingsState {
   isSaving: boolean;
   /** The code of the last failure. "LOAD_STALE": these are the meetings this computer remembers. */
   error: string | null;
-  /** The calendar's, in milliseconds. */
+  /** The calendar's: at noon, so that it is the same day after a flight. */
   selectedDate: number;
   view: CalendarView;
   /** The id of a meeting just made here: the calendar begins at its hour when it is opened next. */

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { MeetingsApi } from '../../core/meetings';
 import { serviceNow } from '../../core/times';
 import { MeetingsService } from '../../store';
-import { startOfDay } from '../dates';
+import { noonOf } from '../dates';
 import { createChanges } from './changes';
 import { forgetChoices } from './choices';
 import { createLoading, forgetLoad } from './loading';
@@ -24,13 +24,13 @@ const EMPTY = {
 /** The meetings that the window's screens show. */
 export const MeetingsStore = create<MeetingsState>()((set, get) => ({
   ...EMPTY,
-  selectedDate: startOfDay(serviceNow()),
+  selectedDate: noonOf(serviceNow()),
   view: 'week',
   isMock,
   ...createLoading(set, get),
   ...createSaving(set, get),
   ...createChanges(set, get),
-  setSelectedDate: (selectedDate) => set({ selectedDate }),
+  setSelectedDate: (date) => set({ selectedDate: noonOf(date) }),
   setView: (view) => set({ view }),
   clearError: () => set({ error: null }),
   setupSocketListeners: () => listenToMeetings(set, get),

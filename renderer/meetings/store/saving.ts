@@ -4,7 +4,7 @@ import { MeetingErrorCodes, type MeetingRecord, type MeetingsResult } from '../.
 import { beginOnce } from '../../core/net';
 import { showNotice } from '../../core/notices';
 import { MeetingsService, watchAccount } from '../../store';
-import { startOfDay } from '../dates';
+import { noonOf } from '../dates';
 import { endChoice, withChoices } from './choices';
 import { noteChange } from './lastChanges';
 import { listChats } from './listChats';
@@ -79,7 +79,7 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
   function takeNew(meeting: MeetingRecord): void {
     set({
       meetings: insertMeetingByStart(get().meetings, meeting),
-      selectedDate: startOfDay(meeting.startsAt),
+      selectedDate: noonOf(meeting.startsAt),
       newestId: meeting.id,
     });
     listChats([meeting]);

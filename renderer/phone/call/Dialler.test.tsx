@@ -5,7 +5,7 @@ import { toE164 } from '../../core/phoneNumbers';
 import { openScreen, typeInto } from '../../core/testing';
 import { Dialler, type DiallerProps } from './Dialler';
 
-const { call } = es.phoneNumbers;
+const { call, phoneFormat } = es.phoneNumbers;
 
 type Dialled = Pick<DiallerProps, 'country' | 'dialed'>;
 
@@ -125,6 +125,15 @@ it('ignores what is no digit, and leaves the caret', async () => {
   put(2);
   await type('x');
   expect(text()).toBe('61|2 345 678');
+  await unmount();
+});
+
+it('makes no number of one that stands in a note', async () => {
+  const { shown, paste, reads, text, type, unmount } = await openDialler();
+  await type('6');
+  await paste('612 345 678 (2 líneas)');
+  await reads(phoneFormat);
+  expect([shown().dialed, text()]).toEqual(['6', '6|']);
   await unmount();
 });
 

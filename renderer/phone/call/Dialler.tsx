@@ -1,5 +1,5 @@
 import { Delete } from 'lucide-react';
-import { type ChangeEvent, useEffect, useRef } from 'react';
+import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   appendDialKey,
@@ -7,6 +7,7 @@ import {
   dialCountBefore,
   dialPadKeys,
   groupDigits,
+  holdsMoreThanNumber,
   normalizeDialInput,
 } from '../../core/phoneNumbers';
 import { Button, IconButton } from '../../core/ui';
@@ -32,6 +33,8 @@ export function Dialler(props: DiallerProps) {
   const { country, dialed, onCountry, onDialed, onSubmit, disabled, invalid } = props;
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);
+  const [isRefused, setIsRefused] = useState(false);
+  const isInvalid = invalid || isRefused;
   const isTouched = useRef(false);
   const touch = () => {
     isTouched.current = true;
@@ -52,6 +55,13 @@ export function Dialler(props: DiallerProps) {
     const { value, selectionStart } = target;
     const count = dialCountBefore(value, selectionStart ?? value.length);
     const { inputType = '' } = nativeEvent as InputEvent;
+    // Who types a letter sees that nothing comes of it.
+    const isNoNumber = inputType !== 'insertText' && holdsMoreThanNumber(value);
+    setIsRefused(isNoNumber);
+    if (isNoNumber) {
+      target.value = groupDigits(dialed);
+      return;
+    }
     const isForward = /^delete.*Forward$/.test(inputType);
     const after = normalizeDialInput(value, dialed, country, count, isForward);
     // Whatever went before the caret moves it: a calling code, or the digit beside a deleted blank.
@@ -73,7 +83,7 @@ export function Dialler(props: DiallerProps) {
   return (
     // biome-ignore lint/a11y: hears of what is pressed inside.
     <div className="dialler" onInput={touch} onClick={touch}>
-      <div className="dialler-field" data-invalid={invalid || undefined}>
+      <div className="dialler-field" data-invalid={isInvalid || undefined}>
         <CountryPicker country={country} onChange={onCountry} disabled={disabled} />
         <input
           ref={field}
@@ -81,8 +91,8 @@ export function Dialler(props: DiallerProps) {
           dir="ltr"
           autoComplete="off"
           aria-label={t('phoneNumbers.call.to')}
-          aria-invalid={invalid || undefined}
-          aria-describedby={invalid ? HINT_ID : undefined}
+          aria-invalid={isInvalid || undefined}
+          aria-describedby={isInvalid ? HINT_ID : undefined}
           placeholder={t('phoneNumbers.call.dialHint')}
           disabled={disabled}
           value={groupDigits(dialed)}
@@ -102,7 +112,7 @@ export function Dialler(props: DiallerProps) {
           <Delete size={20} />
         </IconButton>
       </div>
-      {invalid && (
+      {isInvalid && (
         <p id={HINT_ID} className="dialler-hint" role="alert">
           {t('phoneNumbers.phoneFormat')}
         </p>

@@ -13,7 +13,7 @@ import './PhoneCallView.css';
 export function PhoneCallView({ panel }: { panel: CallPanel }) {
   const { t } = useTranslation();
   const names = useCountryNames();
-  const { destination, state, answered } = panel;
+  const { destination, state, answered, isCut } = panel;
   const isOver = state === 'ending' || state === 'idle';
   const country = splitE164(destination ?? '', panel.country)?.country ?? panel.country;
   const view = useRef<HTMLDivElement>(null);
@@ -32,9 +32,14 @@ export function PhoneCallView({ panel }: { panel: CallPanel }) {
         <p className="phone-call-number">
           {destination && <PhoneNumberText e164={destination} country={country} flag={false} />}
         </p>
-        <p className="phone-call-progress" aria-live="polite" data-answered={answered || undefined}>
+        <p
+          className="phone-call-progress"
+          aria-live="polite"
+          data-answered={(answered && !isCut) || undefined}
+        >
           {state === 'connecting' && t('phoneNumbers.call.connecting')}
-          {state === 'talking' && t(`phoneNumbers.call.${progress}`)}
+          {state === 'talking' &&
+            (isCut ? t('call.reconnecting') : t(`phoneNumbers.call.${progress}`))}
           {isOver && t('call.callEnded')}
         </p>
         <PhoneCallSides sides={panel.sides} />

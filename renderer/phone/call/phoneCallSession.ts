@@ -42,6 +42,8 @@ export interface PhoneCallState {
   /** Why the last call came to nothing. */
   problem: PhoneCallProblem | null;
   answered: boolean;
+  /** The line is gone for a moment. */
+  isCut: boolean;
   sides: CallSides | null;
   subtitles: PhoneSubtitleLine[];
 }
@@ -50,6 +52,7 @@ export const NO_PHONE_CALL: PhoneCallState = {
   state: 'idle',
   problem: null,
   answered: false,
+  isCut: false,
   sides: null,
   subtitles: [],
 };
@@ -196,6 +199,9 @@ export class PhoneCallSession {
         const isGone = room.state === 'connected' && isPhoneSideParticipant(identity);
         if (isGone) await this.finish();
       },
+      reconnecting: () => this.show({ isCut: true }),
+      signalReconnecting: () => this.show({ isCut: true }),
+      reconnected: () => this.show({ isCut: false }),
       disconnected: () => void this.finish(),
       dataReceived: heedData((bytes, sender, topic) => {
         if (topic !== TRANSCRIPT_TOPIC) return;

@@ -165,7 +165,8 @@ function useCallLanguages(allowed: string[] | null, country: string) {
   const suggested = suggestLanguageForCountry(country, choices);
   const latestFrom = useLatest(fromLanguage);
   useEffect(() => {
-    if (!isToChosen && suggested && suggested !== latestFrom.current) setTo(suggested);
+    // Where people speak like the person themselves, nothing is left of the country before.
+    if (!isToChosen) setTo(suggested && suggested !== latestFrom.current ? suggested : '');
   }, [suggested, isToChosen, latestFrom]);
 
   return {

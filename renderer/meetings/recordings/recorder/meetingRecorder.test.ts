@@ -184,9 +184,12 @@ it('stops by itself before the service would find it too long', async () => {
   rememberMaxSeconds(14_400);
 });
 
-it('tells a refused microphone, and leaves it free', async () => {
-  microphone.grant = () => Promise.reject(new Error('denied'));
-  await expect(MeetingRecorder.empezar('a')).rejects.toMatchObject({ porque: 'sin_permiso' });
+it.each([
+  ['NotAllowedError', 'sin_permiso'],
+  ['NotFoundError', 'sin_microfono'],
+])('tells why there is no microphone (%s), and leaves it free', async (name, porque) => {
+  microphone.grant = () => Promise.reject(new DOMException('', name));
+  await expect(MeetingRecorder.empezar('a')).rejects.toMatchObject({ porque });
   expect(writes.at(-1)).toBe('state = ? fallida NO_ARRANCO');
   expect(MicrophoneArbiter.quienLoTiene()).toBeNull();
 });

@@ -51,7 +51,7 @@ export interface RecorderStatus {
   id?: number;
 }
 
-type Reason = 'sin_puente' | 'microfono_ocupado' | 'sin_permiso';
+type Reason = 'sin_puente' | 'microfono_ocupado' | 'sin_microfono' | 'sin_permiso';
 
 export class NoSePuedeGrabar extends Error {
   override readonly name = 'NoSePuedeGrabar';
@@ -180,7 +180,10 @@ async function start(nombre: string): Promise<NewRecording> {
     logger.general.warn('[Actas] No arrancó la grabación:', error);
     microphone?.close();
     if (isSameAccount()) await noteNoStart(id);
-    throw microphone ? error : new NoSePuedeGrabar('sin_permiso');
+    if (microphone) throw error;
+    // Nobody could give a permission for one that isn't there, or that another program holds.
+    const isRefused = (error as Error).name === 'NotAllowedError';
+    throw new NoSePuedeGrabar(isRefused ? 'sin_permiso' : 'sin_microfono');
   }
 }
 

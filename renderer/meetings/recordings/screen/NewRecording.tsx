@@ -31,6 +31,7 @@ export function NewRecording() {
   const describe = (error: unknown) => {
     if (error instanceof NoSePuedeGrabar) {
       if (error.porque === 'sin_permiso') return t('actas.record.noPermission');
+      if (error.porque === 'sin_microfono') return t('actas.serverErrors.NO_ARRANCO');
       const isCall = error.loTiene === 'llamada';
       return t(isCall ? 'actas.record.micBusyCall' : 'actas.record.micBusyVoiceNote');
     }
