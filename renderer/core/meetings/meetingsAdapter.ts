@@ -39,7 +39,12 @@ export interface MeetingsAdapter {
   guestJoinMeeting(request: GuestJoinRequest): Promise<MeetingsResult<MeetingJoin>>;
   leaveMeeting(id: string): Promise<MeetingsResult>;
   getLobby(id: string): Promise<MeetingsResult<LobbyEntry[]>>;
-  admitGuest(id: string, identity: string, admit: boolean): Promise<MeetingsResult>;
+  admitGuest(
+    id: string,
+    identity: string,
+    admit: boolean,
+    options?: WishOptions,
+  ): Promise<MeetingsResult>;
 
   getActiveParticipants(id: string): Promise<MeetingsResult<MeetingParticipantRecord[]>>;
   setParticipantPermissions(
@@ -72,7 +77,11 @@ export interface MeetingsAdapter {
     displayName?: string,
   ): Promise<MeetingsResult>;
   getSubtitles(id: string): Promise<MeetingsResult<SubtitlesPolicy>>;
-  setSubtitles(id: string, enabled: boolean): Promise<MeetingsResult<SubtitlesPolicy>>;
+  setSubtitles(
+    id: string,
+    enabled: boolean,
+    options?: WishOptions,
+  ): Promise<MeetingsResult<SubtitlesPolicy>>;
 }
 
 export interface MeetingsResult<Data = never> {

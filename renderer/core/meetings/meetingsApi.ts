@@ -276,8 +276,8 @@ export class MeetingsApi implements MeetingsAdapter {
     return askFor(apiClient.get(pathOf(id, 'subtitles')), toSubtitlesPolicy);
   }
 
-  setSubtitles(id: string, enabled: boolean) {
-    return askFor(apiClient.post(pathOf(id, 'subtitles'), { enabled }), toSubtitlesPolicy);
+  setSubtitles(id: string, enabled: boolean, options?: WishOptions) {
+    return askFor(apiClient.post(pathOf(id, 'subtitles'), { enabled }, options), toSubtitlesPolicy);
   }
 
   regeneratePasscode(id: string): Promise<MeetingsResult<string>> {
@@ -302,8 +302,13 @@ export class MeetingsApi implements MeetingsAdapter {
     });
   }
 
-  async admitGuest(id: string, identity: string, admit: boolean): Promise<MeetingsResult> {
-    const request = apiClient.post(pathOf(id, 'lobby', identity, 'admit'), { admit });
+  async admitGuest(
+    id: string,
+    identity: string,
+    admit: boolean,
+    options?: WishOptions,
+  ): Promise<MeetingsResult> {
+    const request = apiClient.post(pathOf(id, 'lobby', identity, 'admit'), { admit }, options);
     const result = await tell(request);
     // The decision was carried out before, and only the answer got lost.
     const isDone = result.error === MeetingErrorCodes.NOT_WAITING && (await request).isRepeated;

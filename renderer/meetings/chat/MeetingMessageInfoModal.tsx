@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ChatModal, MessageInfoLine, MessageReaders } from '../../chat';
 import { whileWanted } from '../../core/answers';
+import { addListeners, messagingSocketService } from '../../core/sockets';
 import { formatTimeHM } from '../../core/times';
 import { ContactsStore, contactUserId } from '../../people';
 import { MeetingsStore } from '../store';
@@ -29,10 +30,20 @@ interface InfoProps extends Omit<MeetingMessageInfoModalProps, 'visible'> {
 
 function Info({ meetingId, messageId, sentAt, authorName, onClose }: InfoProps) {
   const { t, i18n } = useTranslation();
-  const [receipts, setReceipts] = useState<MeetingReadReceipt[]>();
+  const [receipts, setReceipts] = useState<MeetingReadReceipt[] | null>();
   const nameOf = useKnownNames(meetingId);
   useEffect(() => {
-    return whileWanted(fetchMeetingReadBy(messageId), setReceipts);
+    let stopWaiting = () => {};
+    const ask = () => {
+      stopWaiting();
+      stopWaiting = whileWanted(fetchMeetingReadBy(messageId), setReceipts);
+    };
+    ask();
+    const stopListening = addListeners(messagingSocketService, { connect: ask });
+    return () => {
+      stopWaiting();
+      stopListening();
+    };
   }, [messageId]);
 
   const readers = receipts?.map(({ userId, readAt }) => ({
@@ -49,7 +60,7 @@ function Info({ meetingId, messageId, sentAt, authorName, onClose }: InfoProps) 
           </MessageInfoLine>
         </dl>
       ) : null}
-      <MessageReaders readers={readers} />
+      {receipts === null ? <p>{t('bloqueos.error')}</p> : <MessageReaders readers={readers} />}
     </ChatModal>
   );
 }

@@ -50,7 +50,7 @@ it('reads who has read a message, as far as it can be read', async () => {
     { userId: 'leo', readAt: undefined },
   ]);
   service.replies['GET /messages/m%201/read-by'] = 'no answer';
-  expect(await fetchMeetingReadBy('m 1')).toEqual([]);
+  expect(await fetchMeetingReadBy('m 1')).toBeNull();
 });
 
 it('tells whether files went, so that a voice note that did not is kept', async () => {

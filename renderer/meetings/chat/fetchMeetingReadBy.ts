@@ -9,14 +9,14 @@ export interface MeetingReadReceipt {
   readAt?: number;
 }
 
-/** Who has read a message of a meeting. Never rejects. */
-export async function fetchMeetingReadBy(messageId: string): Promise<MeetingReadReceipt[]> {
+/** Who has read a message of a meeting; null when the service doesn't tell. Never rejects. */
+export async function fetchMeetingReadBy(messageId: string): Promise<MeetingReadReceipt[] | null> {
   try {
     const answer = await requestService(`/messages/${encodeURIComponent(messageId)}/read-by`, {
       token: await getRequestToken(),
       timeoutMs: MEETING_READ_BY_TIMEOUT_MS,
     });
-    if (!answer.ok) return [];
+    if (!answer.ok) return null;
     const { read_by } = asRecord(await answer.json());
     return asList(read_by).flatMap((receipt) => {
       const { user_id, read_at } = asRecord(receipt);
@@ -25,6 +25,6 @@ export async function fetchMeetingReadBy(messageId: string): Promise<MeetingRead
     });
   } catch (error) {
     logger.messaging.warn('[ChatReunión] No se pudo preguntar quién leyó el mensaje:', error);
-    return [];
+    return null;
   }
 }

@@ -222,9 +222,11 @@ describe('the preparation of a meeting', () => {
   it('leaves the meeting that runs already in front', async () => {
     meetingWindow.isOpen.mockResolvedValueOnce(true);
     vi.spyOn(MicrophoneArbiter, 'hasElsewhere').mockReturnValue(true);
+    const mirror = vi.fn();
+    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: mirror } });
     await openPrejoin({ translationEnabled: false });
-    await screen.press(meetings.prejoin.join);
     expect(meetingWindow.focus).toHaveBeenCalledOnce();
+    expect(mirror).not.toHaveBeenCalled();
     expect(service.joinMeeting).not.toHaveBeenCalled();
   });
 

@@ -18,6 +18,7 @@ interface LobbyPanelProps {
   onDismissError(): void;
   onAdmit(identity: string): void;
   onDeny(identity: string): void;
+  onTakeBack(identity: string): void;
 }
 
 const ERRORS = new Map<string, ParseKeys>([
@@ -27,7 +28,7 @@ const ERRORS = new Map<string, ParseKeys>([
 
 /** Those who wait in front of the meeting, over its room. */
 export function LobbyPanel(props: LobbyPanelProps) {
-  const { waiting, deciding, lastError, onAdmit, onDeny } = props;
+  const { waiting, deciding, lastError, onAdmit, onDeny, onTakeBack } = props;
   const { t } = useTranslation();
   /** By identity. The service doesn't know yet: who is denied by mistake never learns of it. */
   const [denied, setDenied] = useState<string[]>([]);
@@ -41,7 +42,6 @@ export function LobbyPanel(props: LobbyPanelProps) {
   const rows = useStandingRows(shown.map(({ participantIdentity }) => participantIdentity));
   if (waiting.length === 0 && !lastError) return null;
 
-  const forget = (identity: string) => setDenied((list) => list.filter((one) => one !== identity));
   const errorKey = lastError && (ERRORS.get(lastError.code) ?? 'meetings.lobby.decideFailed');
   return (
     <section className="lobby-panel" role="status" onClickCapture={rows.notePress}>
@@ -76,7 +76,10 @@ export function LobbyPanel(props: LobbyPanelProps) {
             person={person}
             busy={deciding.includes(person.participantIdentity)}
             onAdmit={() => onAdmit(person.participantIdentity)}
-            onDeny={() => setDenied((list) => [...list, person.participantIdentity])}
+            onDeny={() => {
+              setDenied((list) => [...list, person.participantIdentity]);
+              onDeny(person.participantIdentity);
+            }}
           />
         ))}
       </ul>
@@ -85,10 +88,9 @@ export function LobbyPanel(props: LobbyPanelProps) {
           <DeniedPersonRow
             key={person.participantIdentity}
             person={person}
-            onUndo={() => forget(person.participantIdentity)}
-            onTimeUp={() => {
-              forget(person.participantIdentity);
-              onDeny(person.participantIdentity);
+            onUndo={() => {
+              setDenied((list) => list.filter((one) => one !== person.participantIdentity));
+              onTakeBack(person.participantIdentity);
             }}
           />
         ))}

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getLanguageByCode } from '../../core/constants';
 import { isolateText } from '../../core/language';
@@ -6,7 +6,6 @@ import type { LobbyEntry } from '../../core/meetings';
 import { serviceNow } from '../../core/times';
 import { Avatar, Badge, Button } from '../../core/ui';
 
-const LOBBY_DENY_UNDO_MS = 5000;
 const WAITED_INTERVAL_MS = 30_000;
 
 interface LobbyPersonRowProps {
@@ -48,18 +47,11 @@ export function LobbyPersonRow({ person, busy, onAdmit, onDeny }: LobbyPersonRow
 interface DeniedPersonRowProps {
   person: LobbyEntry;
   onUndo(): void;
-  /** Nobody thought again. */
-  onTimeUp(): void;
 }
 
 /** As long as it is there, the denial can be taken back. */
-export function DeniedPersonRow({ person, onUndo, onTimeUp }: DeniedPersonRowProps) {
+export function DeniedPersonRow({ person, onUndo }: DeniedPersonRowProps) {
   const { t } = useTranslation();
-  const endTime = useEffectEvent(onTimeUp);
-  useEffect(() => {
-    const timer = setTimeout(() => endTime(), LOBBY_DENY_UNDO_MS);
-    return () => clearTimeout(timer);
-  }, []);
   return (
     <li className="lobby-person lobby-person-denied">
       <span>{t('meetings.lobby.denied', { name: isolateText(person.displayName) })}</span>

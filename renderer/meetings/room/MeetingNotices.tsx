@@ -20,6 +20,7 @@ export function MeetingNotices({ told, declaration, lobby }: MeetingNoticesProps
         onDismissError={lobby.dismissError}
         onAdmit={lobby.admit}
         onDeny={lobby.deny}
+        onTakeBack={lobby.takeBackDenial}
       />
     </>
   );

@@ -93,8 +93,10 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
 
   const switchTranslation = async (translationEnabled: boolean) => {
     if (!meetingId) return;
-    const changed = await MeetingsStore.getState().updateMeeting(meetingId, { translationEnabled });
-    if (changed) return;
+    const changed = await wish(`translation of meeting ${meetingId}`, () =>
+      MeetingsStore.getState().updateMeeting(meetingId, { translationEnabled }),
+    );
+    if (changed !== null) return;
     logger.call.warn('[MeetingRoom] No se pudo cambiar la traducción de la reunión');
     showErrorNotice(t('meetings.errors.updateFailed'));
     // The room would go on to switch the subtitles on.

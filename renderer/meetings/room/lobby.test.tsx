@@ -35,6 +35,7 @@ function Door() {
       onDismissError={state.dismissError}
       onAdmit={state.admit}
       onDeny={state.deny}
+      onTakeBack={state.takeBackDenial}
     />
   );
 }
@@ -68,6 +69,8 @@ const pass = (ms: number) => act(async () => void (await vi.advanceTimersByTimeA
 const pressFirst = (name: string) => act(async () => screen.findAll(name)[0]?.click());
 const denialOf = (name: string) => lobby.denied.replace('{{name}}', isolateText(name));
 
+const sent = () => service.admitGuest.mock.calls.map((call) => call.slice(0, 3));
+
 describe('a denial', () => {
   it('is sent after a while, once', async () => {
     await pressFirst(lobby.deny);
@@ -75,7 +78,7 @@ describe('a denial', () => {
     await pass(4999);
     expect(service.admitGuest).not.toHaveBeenCalled();
     await pass(10_000);
-    expect(service.admitGuest).toHaveBeenCalledExactlyOnceWith('m1', 'guest_Eva', false);
+    expect(sent()).toEqual([['m1', 'guest_Eva', false]]);
     expect(screen.text()).not.toContain('Eva');
   });
 
@@ -87,14 +90,19 @@ describe('a denial', () => {
     expect(screen.findAll(lobby.admit)).toHaveLength(2);
   });
 
-  it('is not sent for somebody who has gone, nor once the room is left', async () => {
+  it('is sent at the goodbye of who closes the window before that', async () => {
+    await pressFirst(lobby.deny);
+    dispatchEvent(new Event('pagehide'));
+    expect(sent()).toEqual([['m1', 'guest_Eva', false]]);
+    expect(service.admitGuest.mock.lastCall?.[3]).toMatchObject({ keepalive: true });
+  });
+
+  it('is not sent for somebody who has gone', async () => {
     await pressFirst(lobby.deny);
     waiting = [person('Omar')];
     const [, tell] = vi.mocked(messagingSocketService.on).mock.calls[0] ?? [];
     await act(async () => void tell?.({ meeting_id: 'm1' } as never));
     expect(screen.text()).not.toContain('Eva');
-    await pressFirst(lobby.deny);
-    await screen.unmount();
     await pass(10_000);
     expect(service.admitGuest).not.toHaveBeenCalled();
   });

@@ -2,6 +2,7 @@ import i18next from 'i18next';
 import { isWindowActive } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { type LobbyEntry, MeetingErrorCodes, parseMeetingRef } from '../../core/meetings';
+import { type WishOptions, wish } from '../../core/net';
 import { showNotification } from '../../core/notices';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { MeetingsService } from '../../store';
@@ -29,6 +30,7 @@ export const NOBODY_WAITING: LobbyState = {
 };
 
 const LOBBY_POLL_INTERVAL_MS = 10_000;
+const LOBBY_DENY_UNDO_MS = 5000;
 
 /** Follows who waits for a meeting, and carries out who is let in. */
 export class LobbyWatcher {
@@ -62,11 +64,28 @@ export class LobbyWatcher {
     };
   }
 
-  async decide(identity: string, admit: boolean): Promise<void> {
+  /**
+   * After a moment in which it can be taken back, for who is denied by mistake never learns of it; at
+   * once when the window closes meanwhile.
+   */
+  async denySoon(identity: string): Promise<void> {
+    const isThere = () =>
+      this.state.waiting.some(({ participantIdentity }) => participantIdentity === identity);
+    const deny = async (options: WishOptions) => {
+      if (isThere()) await this.decide(identity, false, options);
+    };
+    await wish(this.doorOf(identity), deny, { quietMs: LOBBY_DENY_UNDO_MS });
+  }
+
+  takeBackDenial(identity: string): void {
+    void wish(this.doorOf(identity), async () => {});
+  }
+
+  async decide(identity: string, admit: boolean, options?: WishOptions): Promise<void> {
     const { deciding, waiting } = this.state;
     if (deciding.includes(identity)) return;
     this.change({ deciding: [...deciding, identity], waiting: without(waiting, identity) });
-    const { success, error = 'UNKNOWN' } = await this.send(identity, admit);
+    const { success, error = 'UNKNOWN' } = await this.send(identity, admit, options);
     const isGoneAnyway = error === MeetingErrorCodes.NOT_WAITING && this.decidedAt.has(identity);
     const isDone = success || isGoneAnyway;
     if (isDone) this.decidedAt.set(identity, this.readCount);
@@ -83,9 +102,14 @@ export class LobbyWatcher {
     this.change({ lastError: null });
   }
 
-  private async send(identity: string, admit: boolean) {
+  private doorOf(identity: string): string {
+    return `${identity} at the door of ${this.meetingId}`;
+  }
+
+  private async send(identity: string, admit: boolean, options?: WishOptions) {
     try {
-      return await MeetingsService.getInstance().admitGuest(this.meetingId, identity, admit);
+      const { meetingId } = this;
+      return await MeetingsService.getInstance().admitGuest(meetingId, identity, admit, options);
     } catch (error) {
       logger.general.error('[Lobby] La decisión no llegó a salir:', error);
       return { success: false, error: undefined };

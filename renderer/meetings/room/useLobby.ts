@@ -4,8 +4,9 @@ import { type LobbyState, LobbyWatcher, NOBODY_WAITING } from './lobbyWatcher';
 
 export interface Lobby extends LobbyState {
   admit(identity: string): void;
-  /** At once: who shows the list gives time to think again. */
+  /** After a moment. Until then it can be taken back. */
   deny(identity: string): void;
+  takeBackDenial(identity: string): void;
   dismissError(): void;
 }
 
@@ -32,7 +33,8 @@ export function useLobby(meetingId: string | undefined, active: boolean): Lobby 
   const actions = useMemo(
     () => ({
       admit: (identity: string) => void watcher.current?.decide(identity, true),
-      deny: (identity: string) => void watcher.current?.decide(identity, false),
+      deny: (identity: string) => void watcher.current?.denySoon(identity),
+      takeBackDenial: (identity: string) => watcher.current?.takeBackDenial(identity),
       dismissError: () => watcher.current?.dismissError(),
     }),
     [],

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '../../core/log';
 import type { MeetingsResult, SubtitlesPolicy } from '../../core/meetings';
+import { wish } from '../../core/net';
 import { MeetingsService } from '../../store';
 import { type SubtitlesState, toSubtitlesState } from './subtitlesState';
 
@@ -84,12 +85,12 @@ export function useMeetingSubtitles(
       if (!meetingId) return;
       asked.current = meetingId;
       changes.current += 1;
-      const { success, data, error } = await MeetingsService.getInstance().setSubtitles(
-        meetingId,
-        on,
+      const answer = await wish(`subtitles of meeting ${meetingId}`, (options) =>
+        MeetingsService.getInstance().setSubtitles(meetingId, on, options),
       );
       changes.current += 1;
-      if (asked.current !== meetingId) return;
+      if (!answer || asked.current !== meetingId) return;
+      const { success, data, error } = answer;
       if (success) {
         if (data) setEstado(toSubtitlesState(data));
         return;
