@@ -260,7 +260,7 @@ export async function startService(options: ServiceOptions) {
     messages,
     conversations,
     groupCallsRingingFor: calls.group.ringingFor,
-    serveMeetingChat: meetings.serveChat,
+    serveMeetings: meetings.serveSocket,
   });
 
   await new Promise<void>((resolve, reject) => {

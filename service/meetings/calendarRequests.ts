@@ -10,6 +10,7 @@ import type { MeetingRouter } from './meetingRouter';
 import type { Notices } from './notices';
 import { newPasscode } from './passcodes';
 import type { Planning } from './planning';
+import type { Reminders } from './reminders';
 import { isAllowed, isOrganizer } from './rights';
 import { readSettings } from './settings';
 import type { Wire } from './wire';
@@ -21,6 +22,7 @@ interface Needs {
   data: Data;
   wire: Wire;
   notices: Notices;
+  reminders: Reminders;
   meetingRooms: MeetingRooms;
   joining: Joining;
   planning: Planning;
@@ -34,8 +36,18 @@ const LONGEST_MS = 25 * 3_600_000;
 
 /** Planning meetings, and what becomes of the plans. */
 export function addCalendarRequests(router: Router, calls: MeetingRouter, needs: Needs): void {
-  const { data, wire, notices, meetingRooms, joining, planning, invite, lobby, roomAddressFor } =
-    needs;
+  const {
+    data,
+    wire,
+    notices,
+    reminders,
+    meetingRooms,
+    joining,
+    planning,
+    invite,
+    lobby,
+    roomAddressFor,
+  } = needs;
   const { meetings } = data;
 
   /** Their calendar is open on their other devices, too. */
@@ -131,6 +143,7 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     }
     if (changes.lobby_enabled === 0) lobby.open(changed);
     notices.announce(changed, 'meeting_updated');
+    if (starts_at !== meeting.starts_at) reminders.catchUp(changed, (id) => id !== user.id);
     return succeed({ meeting: wire.toMeeting(changed, user.id) });
   });
 

@@ -3,10 +3,12 @@ import type { Data, Meeting, User } from '../data';
 import { textOf } from '../http';
 import type { GuestPasses } from './guestPasses';
 import type { Notices } from './notices';
+import type { Reminders } from './reminders';
 
 interface Needs {
   data: Data;
   notices: Notices;
+  reminders: Reminders;
   passes: GuestPasses;
   joinUrl(code: string): string | undefined;
   sendMail(letter: Letter): void;
@@ -22,7 +24,7 @@ const NO_MAIL = {
 export type Invite = ReturnType<typeof createInvitations>;
 
 /** Adds people to a meeting, and tells them. */
-export function createInvitations({ data, notices, passes, joinUrl, sendMail }: Needs) {
+export function createInvitations({ data, notices, reminders, passes, joinUrl, sendMail }: Needs) {
   const { users, contacts, meetings, together } = data;
 
   function inviteUsers(meeting: Meeting, inviter: User, ids: string[]) {
@@ -47,6 +49,7 @@ export function createInvitations({ data, notices, passes, joinUrl, sendMail }: 
       inviteByMail(meeting, addresses),
     ]);
     for (const { id } of invited.newcomers) notices.tellOne(meeting, id, 'meeting_invited');
+    reminders.catchUp(meeting, (identity) => invited.newcomers.some(({ id }) => id === identity));
     for (const email of newAddresses) {
       const address = joinUrl(meeting.join_code) ?? `tavio://meet/${meeting.join_code}`;
       const token = encodeURIComponent(passes.invite(meeting.id, email));

@@ -62,6 +62,30 @@ it('reminds of a meeting five minutes before it begins, except who is early or w
   await ask(eva, 'DELETE', `/blocks/${ana.id}`);
 });
 
+it('reminds at once who hears only now of a meeting that is near or going on', async () => {
+  const bens = await open(ben);
+  const reminder = (socket = bens) => next(socket, 'meeting_starting');
+  const soon = { starts_at: Date.now() + 60_000, ends_at: Date.now() + HOUR_MS };
+  let told = reminder();
+  const { meeting } = await plan({ ...soon, invite_users: [ben.id] });
+  expect(await told).toMatchObject({ meeting_id: meeting.id });
+
+  const later = (await plan({ invite_users: [ben.id] })).meeting;
+  told = reminder();
+  await askMeeting(ana, 'PATCH', `/${later.id}`, soon);
+  expect(await told).toMatchObject({ meeting_id: later.id, starts_at: soon.starts_at });
+
+  const running = (await plan({ ...soon, starts_at: Date.now() - 60_000 })).meeting;
+  told = reminder();
+  await askMeeting(ana, 'POST', `/${running.id}/invite`, { invite_users: [ben.id] });
+  expect(await told).toMatchObject({ meeting_id: running.id });
+
+  await askMeeting(ana, 'DELETE', `/${later.id}`);
+  const phone = service.connect('/messaging', ben.token);
+  expect(await reminder(phone)).toMatchObject({ meeting_id: meeting.id });
+  for (const { id } of [meeting, running]) await askMeeting(ana, 'DELETE', `/${id}`);
+});
+
 it('plans a meeting with the people who are invited, and lets its organizer change it', async () => {
   const [anas, bens] = [await open(ana), await open(ben)];
   const told = [next(anas, 'meeting_updated'), next(bens, 'meeting_invited')];

@@ -18,6 +18,7 @@ import { createMeetingRooms, type MeetingTimes } from './meetingRooms';
 import { createMeetingRouter } from './meetingRouter';
 import { createNotices } from './notices';
 import { createPlanning } from './planning';
+import { createReminders } from './reminders';
 import { addRoomRequests } from './roomRequests';
 import { createMeetingSync } from './sync';
 import { addTranscriptRequests, createTranscript } from './transcript';
@@ -47,22 +48,43 @@ export function createMeetings(needs: Needs) {
   const passes = createGuestPasses(data.signingKey, needs.guestPassLifetimeMs);
   const visitors = createVisitors({ tokens, passes, meetings: data.meetings });
   const notices = createNotices(data.meetings, events);
+  const reminders = createReminders({ ...needs, notices });
   const wire = createWire(needs);
   const chat = createMeetingChat({ data, notices, wire });
   const transcript = createTranscript({ data, wire });
   const onWords = transcript.write;
   const guestLanguages = createGuestLanguages({ ...needs, meetings: data.meetings, wire });
-  const meetingRooms = createMeetingRooms({ ...needs, notices, guestLanguages, wire, onWords });
+  const meetingRooms = createMeetingRooms({
+    ...needs,
+    notices,
+    reminders,
+    guestLanguages,
+    wire,
+    onWords,
+  });
   const planning = createPlanning(data);
   const joining = createJoining({ data, meetingRooms, wire });
-  const shared = { ...needs, passes, visitors, notices, wire, chat, meetingRooms, joining };
+  const shared = {
+    ...needs,
+    passes,
+    visitors,
+    notices,
+    reminders,
+    wire,
+    chat,
+    meetingRooms,
+    joining,
+  };
   const lobby = createLobby(shared);
   return {
     visitors,
     chat,
     files: createMeetingFiles(data, chat),
     sync: createMeetingSync(data),
-    serveChat: (socket: ServiceSocket) => serveMeetingChat(socket, chat),
+    serveSocket(socket: ServiceSocket): void {
+      serveMeetingChat(socket, chat);
+      if (!socket.data.isGuest) reminders.greet(socket.data.userId);
+    },
     hold: planning.hold,
     setHosts: meetingRooms.setHosts,
     endOnDevice: meetingRooms.removeDevice,

@@ -10,8 +10,8 @@ interface Needs {
   conversations: Conversations;
   /** Calls of groups that this person can still answer. */
   groupCallsRingingFor(userId: string): object[];
-  /** Hears what is said in the chats of meetings. */
-  serveMeetingChat(socket: ServiceSocket): void;
+  /** Hears what is said in the chats of meetings, and tells of one that begins. */
+  serveMeetings(socket: ServiceSocket): void;
 }
 
 /** Whether an event is about the chat of a meeting. */
@@ -20,12 +20,12 @@ export function isAboutMeeting(payload: Record<string, unknown>): boolean {
 }
 
 export function serveMessagingSocket({ messaging, events }: Sockets, needs: Needs): void {
-  const { users, contacts, groups, messages, conversations, serveMeetingChat } = needs;
+  const { users, contacts, groups, messages, conversations, serveMeetings } = needs;
   const { groupCallsRingingFor } = needs;
 
   messaging.on('connection', (socket: ServiceSocket) => {
     const { userId, sessionId, isGuest } = socket.data;
-    serveMeetingChat(socket);
+    serveMeetings(socket);
     // Guests have a meeting here, and nothing else.
     if (isGuest) return;
 
