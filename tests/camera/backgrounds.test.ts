@@ -104,7 +104,7 @@ it('shows nobody the room while the camera turns, or when the graphics card fail
   const { books: room } = await see(({ books }) => (books?.sharpness ?? 0) > 5);
   const showsRoom = (books?: Look) => distance(books, room) < 40;
   await show('image:starship');
-  await see(({ books }) => !showsRoom(books));
+  const { books: starship } = await see(({ books }) => !showsRoom(books));
   await bea.evaluate((area) => window.watchNewCameras(area), AREAS.books as Area);
   const arrived = () => bea.evaluate(() => window.watched);
   for (const count of [10, 20]) {
@@ -119,6 +119,7 @@ it('shows nobody the room while the camera turns, or when the graphics card fail
     .poll(async () => (await arrived()).length, { timeout: 30_000 })
     .toBeGreaterThan(count + 20);
   expect((await arrived()).filter(showsRoom)).toEqual([]);
+  await see(({ books }) => distance(books, starship) < 10);
   await show('none');
 });
 

@@ -61,14 +61,16 @@ export class OurBackgroundTransformer {
     const drawing = setUpTheDrawing();
     if (this.picture) drawing.compositor.setPicture(this.picture.image);
     this.drawing = drawing;
-    const finder = await createPersonFinder(
-      this.options.assetPaths,
-      drawing.canvas,
-      drawing.hasGraphicsCard,
-    );
-    // The camera may have gone meanwhile.
-    if (this.drawing !== drawing) return finder.close();
-    drawing.finder = finder;
+    const { canvas, hasGraphicsCard } = drawing;
+    try {
+      const finder = await createPersonFinder(this.options.assetPaths, canvas, hasGraphicsCard);
+      // The camera may have gone meanwhile.
+      if (this.drawing !== drawing) return finder.close();
+      drawing.finder = finder;
+    } catch (error) {
+      if (this.drawing === drawing) this.letGo();
+      throw error;
+    }
   }
 
   canDraw(): boolean {
