@@ -21,9 +21,10 @@ afterEach(() => endCalls(callers.service, callers.users));
 
 afterAll(() => callers?.quit());
 
-async function benCalls(): Promise<void> {
-  await ben.openSetup('ana');
-  await ben.press(ben.main, ben.texts.call.callTo.replace('{{name}}', 'ana'));
+async function benCalls({ isVideo = false } = {}): Promise<void> {
+  const { chat, call } = ben.texts;
+  await ben.openSetup('ana', isVideo ? chat.videoCall : chat.call);
+  await ben.press(ben.main, (isVideo ? call.videoCallTo : call.callTo).replace('{{name}}', 'ana'));
   await ana.press(ana.main, ana.texts.incomingCall.accept);
   await ana.hears(await ana.callWindow(), 10, 100);
 }
@@ -76,4 +77,18 @@ it('is silent in a meeting during a call, and during a voice note only', async (
   await ana.main.getByText(actas.record.micBusyCall).waitFor();
   await hangUp();
   expect(await isOn()).toBe('false');
+});
+
+it('records no call, and goes on with the recording after it', async () => {
+  const { record } = ana.texts.actas;
+  const { main, texts, press } = ana;
+  await main.getByRole('link', { name: texts.tabs.actas, exact: true }).click();
+  await press(main, record.start);
+  const isRecorded = main.getByRole('status').getByText(record.recording, { exact: true });
+  await isRecorded.waitFor();
+  await benCalls({ isVideo: true });
+  await main.getByText(record.pausedByCall).waitFor();
+  await hangUp();
+  await isRecorded.waitFor();
+  await press(main, record.stop);
 });
