@@ -3,7 +3,7 @@ import { meetingBlockReason } from '../../core/meetingBlockReason';
 import { type CallAnswer, callService } from './callService';
 
 /** The service's words. */
-export const STILL_IN_A_CALL = 'already have an active call';
+const STILL_IN_A_CALL = 'already have an active call';
 
 /**
  * The service may still hold a call that nobody has ended: it is ended, and the new one asked for once
