@@ -26,7 +26,7 @@ void learnOfOtherWindows();
  * it holds a lock, which the engine gives free with the page: after a crash nobody waits for it.
  */
 export function beginConversation(kind: ConversationKind): () => void {
-  const name = `${PREFIX}${kind}/${crypto.randomUUID()}`;
+  const name = `${PREFIX}${kind}/${Math.random()}`;
   let end = () => {};
   const isOver = new Promise<void>((resolve) => {
     end = resolve;
