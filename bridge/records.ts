@@ -82,7 +82,10 @@ export type UpdateStatus =
   | { status: 'checking' }
   | { status: 'available' | 'not-available' | 'downloaded'; info: ReleaseInfo }
   | { status: 'downloading'; progress: DownloadProgress }
-  | { status: 'error'; error: string };
+  | { status: 'error'; error: string; reason?: UpdateFailureReason };
+
+/** What went wrong, for words in the person's language. */
+export type UpdateFailureReason = 'offline' | 'disk-full' | 'damaged' | 'unusable';
 
 /** Only the address and its domain are known of a page that could not be read. */
 export interface LinkPreview {

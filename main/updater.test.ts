@@ -26,12 +26,23 @@ it('looks for a release soon after the start and every six hours, unless one is 
   expect(shell.callsOf('updates.setFeed')).toEqual([['https://updates.example/releases']]);
   await vi.advanceTimersByTimeAsync(5_000);
   expect(checks()).toBe(1);
-  shell.fire('update-error', new Error('offline'));
   await vi.advanceTimersByTimeAsync(SIX_HOURS_MS);
   expect(checks()).toBe(2);
+  // The network was away, and may be back in some minutes.
+  shell.fire('update-error', new Error('offline'));
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(checks()).toBe(3);
   shell.fire('update-downloaded', { version: '1.0.48' });
   await vi.advanceTimersByTimeAsync(2 * SIX_HOURS_MS);
-  expect(checks()).toBe(2);
+  expect(checks()).toBe(3);
+});
+
+it('tells why an update failed, for words in the language of the person', () => {
+  const cut = Object.assign(new Error('The download was cut off'), { reason: 'offline' });
+  const full = new Error('Command failed: tar: Cannot write: No space left on device');
+  for (const error of [cut, full, new Error('?')]) shell.fire('update-error', error);
+  const told = page.sentOn('update-status') as { reason?: string }[];
+  expect(told.map(({ reason }) => reason)).toEqual(['offline', 'disk-full', undefined]);
 });
 
 it('tells every window how far it is', () => {

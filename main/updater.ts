@@ -1,10 +1,12 @@
-import type { UpdateStatus } from '../bridge';
+import type { UpdateFailureReason, UpdateStatus } from '../bridge';
 import type { DesktopShell } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
 import { quitting } from './quitting';
 
 const FIRST_CHECK_AFTER_MS = 5_000;
 const CHECK_INTERVAL_MS = 6 * 60 * 60 * 1_000;
+/** The network may be back by then. */
+const NEXT_TRY_AFTER_MS = 10 * 60 * 1_000;
 
 /** While one of these is the last word, another check would disturb what is under way. */
 const BUSY_STATUSES = ['checking', 'available', 'downloading', 'downloaded'];
@@ -21,6 +23,19 @@ export function startUpdater(shell: DesktopShell, feedAddress: string): void {
   function tell(status: UpdateStatus): void {
     lastStatus = status.status;
     for (const window of shell.windows.all()) window.send('update-status', status);
+  }
+
+  let nextCheck: ReturnType<typeof setTimeout> | undefined;
+  function checkIn(delayMs: number): void {
+    clearTimeout(nextCheck);
+    nextCheck = setTimeout(() => {
+      checkIn(CHECK_INTERVAL_MS);
+      if (lastStatus !== null && BUSY_STATUSES.includes(lastStatus)) return;
+      console.log('🔄 [AutoUpdater] Looking for a new version...');
+      updates.check().catch((error) => {
+        console.error('❌ [AutoUpdater] The check failed:', error);
+      });
+    }, delayMs);
   }
 
   updates.setFeed(feedAddress);
@@ -46,7 +61,8 @@ export function startUpdater(shell: DesktopShell, feedAddress: string): void {
   });
   updates.on('error', (error) => {
     console.error('❌ [AutoUpdater] Error:', error.message);
-    tell({ status: 'error', error: error.message });
+    tell({ status: 'error', error: error.message, reason: reasonOf(error) });
+    checkIn(NEXT_TRY_AFTER_MS);
   });
 
   shell.ipc.handle('updater:check', async () => {
@@ -83,21 +99,14 @@ export function startUpdater(shell: DesktopShell, feedAddress: string): void {
     }
   });
 
-  const firstCheck = setTimeout(() => {
-    console.log('🔄 [AutoUpdater] Comprobación inicial de actualizaciones...');
-    updates.check().catch((error) => {
-      console.error('❌ [AutoUpdater] Error en comprobación inicial:', error);
-    });
-  }, FIRST_CHECK_AFTER_MS);
-  const periodicCheck = setInterval(() => {
-    if (lastStatus !== null && BUSY_STATUSES.includes(lastStatus)) return;
-    console.log('🔄 [AutoUpdater] Time to look for a new version again...');
-    updates.check().catch((error) => {
-      console.error('❌ [AutoUpdater] The periodic check failed:', error);
-    });
-  }, CHECK_INTERVAL_MS);
-  shell.app.onBeforeQuit(() => {
-    clearTimeout(firstCheck);
-    clearInterval(periodicCheck);
-  });
+  checkIn(FIRST_CHECK_AFTER_MS);
+  shell.app.onBeforeQuit(() => clearTimeout(nextCheck));
+}
+
+function reasonOf(
+  error: Error & { reason?: UpdateFailureReason },
+): UpdateFailureReason | undefined {
+  // The disk fills up while the archive is written, or unpacked by another program.
+  const isFull = /ENOSPC|No space left/.test(`${error} ${error.cause}`);
+  return isFull ? 'disk-full' : error.reason;
 }

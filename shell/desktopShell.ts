@@ -7,6 +7,7 @@ import type {
   ReleaseInfo,
   RequestChannel,
   Requests,
+  UpdateFailureReason,
 } from '../bridge';
 
 /**
@@ -362,7 +363,7 @@ export interface UpdateEvents {
   'not-available': (release: ReleaseInfo) => void;
   progress: (progress: DownloadProgress) => void;
   downloaded: (release: ReleaseInfo) => void;
-  error: (error: Error) => void;
+  error: (error: Error & { reason?: UpdateFailureReason }) => void;
 }
 
 /** Nothing here is called on other systems. */

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import type { DownloadProgress } from '../../bridge';
+import { UpdateFailure } from './updateFailure';
 
 /** As much of the platform's own as an update needs. */
 export type Fetch = (
@@ -50,20 +51,21 @@ export async function download(wanted: Download): Promise<void> {
     }
   } catch (cause) {
     // A connection that breaks is a TypeError here; a full disk is not.
-    if (cause instanceof TypeError) throw new Error('The download was cut off', { cause });
+    if (cause instanceof TypeError)
+      throw new UpdateFailure('offline', 'The download was cut off', { cause });
     throw cause;
   } finally {
     await output.close();
   }
   if (transferred !== size || hash.digest('hex') !== wanted.sha256) {
-    throw new Error('The downloaded update is damaged');
+    throw new UpdateFailure('damaged', 'The downloaded update is damaged');
   }
 }
 
 export async function request(fetch: Fetch, address: string): ReturnType<Fetch> {
   const answer = await fetch(address).catch((cause) => {
-    throw new Error("The update service can't be reached", { cause });
+    throw new UpdateFailure('offline', "The update service can't be reached", { cause });
   });
-  if (!answer.ok) throw new Error(`The update service answers ${answer.status}`);
+  if (!answer.ok) throw new UpdateFailure('offline', `The update service answers ${answer.status}`);
   return answer;
 }

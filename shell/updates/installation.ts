@@ -13,6 +13,7 @@ import { mkdtemp, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { isNewer } from './release';
+import { UpdateFailure } from './updateFailure';
 
 const run = promisify(execFile);
 
@@ -59,7 +60,9 @@ export function openInstallation(program: string): Installation {
     async add(version, fetchArchive) {
       // Beside its later place, since a folder can't be moved in one step to another disk.
       const draft = await mkdtemp(join(folder, `.update-${process.pid}-`)).catch((cause) => {
-        throw new Error(`Tavio may not change its own folder, ${folder}`, { cause });
+        throw new UpdateFailure('unusable', `Tavio may not change its own folder, ${folder}`, {
+          cause,
+        });
       });
       try {
         const archive = join(draft, 'archive');
@@ -105,7 +108,7 @@ function versionOf(folderName: string): string | undefined {
 async function tryOut(folder: string): Promise<void> {
   const openDatabase = "new (require('better-sqlite3-multiple-ciphers'))(':memory:')";
   await run(join(folder, 'node'), ['-e', openDatabase], { cwd: folder }).catch((cause) => {
-    throw new Error("The new version can't run on this computer", { cause });
+    throw new UpdateFailure('unusable', "The new version can't run on this computer", { cause });
   });
 }
 

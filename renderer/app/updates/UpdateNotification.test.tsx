@@ -80,6 +80,8 @@ it('lets the person try again after a failure, but tells of no check that failed
   await arrive({ status: 'available', info });
   await arrive({ status: 'error', error: '' });
   expect(text()).toBe('Error de actualizaciónReintentar');
+  await arrive({ status: 'error', error: 'The update is damaged', reason: 'damaged' });
+  expect(text()).toContain('La actualización ha llegado dañada');
   await press('Reintentar');
   expect(updater.checkForUpdates).toHaveBeenCalledOnce();
 });

@@ -2,7 +2,12 @@ import type { ParseKeys } from 'i18next';
 import { CircleCheck, CircleX, Download, type LucideIcon, X } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { DownloadProgress, ReleaseInfo, UpdateStatus } from '../../../bridge';
+import type {
+  DownloadProgress,
+  ReleaseInfo,
+  UpdateFailureReason,
+  UpdateStatus,
+} from '../../../bridge';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { formatFileSize, wait } from '../../core/helpers';
 import { logger } from '../../core/log';
@@ -19,6 +24,13 @@ interface Look {
   action?: { label: ParseKeys; look: ButtonLook['variant']; run: () => Promise<unknown> };
   canWait?: boolean;
 }
+
+const REASONS: Record<UpdateFailureReason, ParseKeys> = {
+  offline: 'auth.errors.connection',
+  'disk-full': 'errors.diskFull',
+  damaged: 'updates.damaged',
+  unusable: 'updates.unusable',
+};
 
 const LOOKS: Record<ShownStatus, Look> = {
   available: {
@@ -91,7 +103,9 @@ export function UpdateNotification() {
       </header>
       {'info' in status && status.info && <Release info={status.info} running={version} />}
       {'progress' in status && status.progress && <Progress {...status.progress} />}
-      {'error' in status && status.error && <p className="update-failure">{status.error}</p>}
+      {'reason' in status && status.reason && (
+        <p className="update-failure">{t(REASONS[status.reason])}</p>
+      )}
       {(action || canWait) && (
         <div className="update-actions">
           {action && (
