@@ -85,6 +85,17 @@ function sendEndlessly(response: ServerResponse, type: string): void {
 }
 
 describe('the card of a page', () => {
+  it('is found where an address with accents leads, however that is written', async () => {
+    const asBytes = Buffer.from('/menú').toString('latin1');
+    sites['bar.example'] = (request, response) => {
+      if (request.url === '/menu') return redirect(asBytes)(request, response);
+      page(`<title>${decodeURI(request.url ?? '')}</title>`)(request, response);
+    };
+    expect(await ask('fetch-link-preview', 'http://bar.example/menu')).toMatchObject({
+      data: { title: '/menú' },
+    });
+  });
+
   it('shows what the page says about itself, at the address where it was found', async () => {
     sites['www.news.example'] = redirect('http://news.example/today');
     sites['news.example'] = page(`

@@ -65,10 +65,19 @@ export function createPublicFetch(network: Network): PublicFetch {
       const target = response.headers.get('location');
       if (response.status < 300 || response.status > 399 || target === null) return response;
       await response.body?.cancel();
-      address = new URL(target, address).href;
+      address = new URL(asText(target), address).href;
     }
     throw new Error('Too many redirects');
   };
+}
+
+/** The client reads headers as bytes, and some addresses stand there with their accents. */
+function asText(header: string): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(Buffer.from(header, 'latin1'));
+  } catch {
+    return header;
+  }
 }
 
 /** The whole body, or null when it is longer: then no more of it is read. */

@@ -7,6 +7,7 @@ import type {
   MeetingRsvp,
   MeetingStatus,
 } from '../core/meetings';
+import { serviceNow } from '../core/times';
 import { type AccountDatabase, accountDatabase, hasDatabase } from './accountDatabase';
 import {
   toMeetingRecord,
@@ -16,7 +17,10 @@ import {
 } from './meetingRows';
 
 const MAX_VALUES_PER_STATEMENT = 900;
-const KEPT_AFTER_END_MS = 30 * 24 * 60 * 60_000;
+const DAY_MS = 24 * 60 * 60_000;
+const KEPT_AFTER_END_MS = 30 * DAY_MS;
+/** The service tells a passcode only once, and a meeting that isn't listed may come back. */
+const KEPT_WITH_PASSCODE_MS = 3 * 365 * DAY_MS;
 
 /** Takes `windowValues`. */
 const SHOWN_IN_WINDOW = 'deleted_at IS NULL AND starts_at <= ? AND ends_at >= ?';
@@ -125,7 +129,7 @@ export class MeetingsDatabase {
   }
 
   softDeleteMeeting(id: string): Promise<boolean> {
-    const now = Date.now();
+    const now = serviceNow();
     return this.run('UPDATE meetings SET deleted_at = ?, updated_at = ? WHERE id = ?', [
       now,
       now,
@@ -155,7 +159,7 @@ export class MeetingsDatabase {
     if (range.from !== undefined || range.to !== undefined) {
       await this.run(
         `UPDATE meetings SET deleted_at = ? WHERE ${SHOWN_IN_WINDOW} AND NOT id ${IN_LIST}`,
-        [Date.now(), ...windowValues(range), JSON.stringify(listed.map(({ id }) => id))],
+        [serviceNow(), ...windowValues(range), JSON.stringify(listed.map(({ id }) => id))],
         db,
       );
     }
@@ -166,15 +170,18 @@ export class MeetingsDatabase {
   /** Forgets meetings that ended long ago, or were deleted then. */
   async prune(): Promise<void> {
     const db = accountDatabase();
-    const isOld = 'ends_at < ? OR deleted_at < ?';
-    const limit = Date.now() - KEPT_AFTER_END_MS;
+    const isOld = `min(ends_at, ifnull(deleted_at, ends_at)) <
+      CASE WHEN passcode IS NULL THEN ? ELSE ? END`;
+    // This computer's clock may be wrong for a while.
+    const now = serviceNow();
+    const limits = [now - KEPT_AFTER_END_MS, now - KEPT_WITH_PASSCODE_MS];
     await this.run(
       `DELETE FROM meeting_participants
       WHERE meeting_id IN (SELECT id FROM meetings WHERE ${isOld})`,
-      [limit, limit],
+      limits,
       db,
     );
-    await this.run(`DELETE FROM meetings WHERE ${isOld}`, [limit, limit], db);
+    await this.run(`DELETE FROM meetings WHERE ${isOld}`, limits, db);
   }
 
   private async read(condition: string, values: SqlValue[]): Promise<MeetingRecord[]> {

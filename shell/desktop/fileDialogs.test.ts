@@ -43,6 +43,13 @@ it('attaches the dialog to its window and answers the chosen paths', async () =>
   ]);
 });
 
+it('leaves out a file whose name is no text, and takes the others', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const uris = ['file:///home/ana/caf%E9.txt', 'file:///home/ana/caf%C3%A9.txt'];
+  await startPortal([0, { uris: ['as', uris] }]);
+  expect(await dialogs.open(parent, pictures)).toEqual(['/home/ana/café.txt']);
+});
+
 it('answers null when the person cancels', async () => {
   await startPortal([1, {}]);
   expect(await dialogs.open(parent, pictures)).toBeNull();

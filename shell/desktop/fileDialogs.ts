@@ -38,7 +38,7 @@ export function createFileDialogs(bus: MessageBus, needs: FileDialogNeeds): Dial
         typedRecord({ handle_token: ['s', token], ...options }),
       );
       return {
-        choice: choice.then((addresses) => addresses?.map((a) => fileURLToPath(a)) ?? null),
+        choice: choice.then((addresses) => addresses?.flatMap(pathOf) ?? null),
       };
     } catch {
       stop();
@@ -66,6 +66,16 @@ export function createFileDialogs(bus: MessageBus, needs: FileDialogNeeds): Dial
       return (await dialog.choice)?.[0] ?? null;
     },
   };
+}
+
+/** Nothing for a name that can't be written as text: the other files are chosen all the same. */
+function pathOf(address: string): string[] {
+  try {
+    return [fileURLToPath(address)];
+  } catch (error) {
+    console.warn('A chosen file is left out:', error);
+    return [];
+  }
 }
 
 /** The chosen files' addresses, null when the person cancelled. Fails when the portal goes away. */

@@ -95,10 +95,17 @@ describe('the remembered meetings', () => {
       meeting('old', { ...endedBefore(31), participants }),
       meeting('recent', { ...endedBefore(29), participants }),
       meeting('deleted'),
+      // Its passcode is known nowhere else, and it may be listed again.
+      meeting('secret', { passcode: '1234' }),
     ]);
-    await cache.run("UPDATE meetings SET deleted_at = ? WHERE id = 'deleted'", [NOW - 31 * DAY_MS]);
+    await cache.run("UPDATE meetings SET deleted_at = ? WHERE id IN ('deleted', 'secret')", [
+      NOW - 31 * DAY_MS,
+    ]);
     await cache.prune();
-    expect(await cache.all('SELECT id FROM meetings')).toEqual([{ id: 'recent' }]);
+    expect(await cache.all('SELECT id FROM meetings')).toEqual([
+      { id: 'recent' },
+      { id: 'secret' },
+    ]);
     expect(await cache.all('SELECT meeting_id FROM meeting_participants')).toHaveLength(1);
   });
 

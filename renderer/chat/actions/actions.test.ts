@@ -137,6 +137,12 @@ it('tells how large a refused file is', async () => {
   });
 });
 
+it('calls an empty file empty, and not too large', async () => {
+  const translate = vi.spyOn(i18next, 't');
+  await attachFiles(ANA, [new File([], 'informe.pdf', { type: 'application/pdf' })], null);
+  expect(translate.mock.calls.map(([key]) => key)).toEqual(['call.chat.attachEmpty']);
+});
+
 describe('when another person signs in meanwhile', () => {
   const files = ['a.pdf', 'b.pdf'].map(
     (name) => new File(['x'], name, { type: 'application/pdf' }),

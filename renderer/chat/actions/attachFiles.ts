@@ -18,7 +18,7 @@ export async function attachFiles(
 
   const [refused] = rejected;
   if (overCount > 0) refuseMore();
-  else if (refused?.reason === 'too-large') {
+  else if (refused && refused.reason !== 'kind-not-allowed') {
     refuseSize(refused.name, refused.size ?? 0, refused.limit ?? 0);
   } else if (refused) showErrorNotice(i18next.t('files.uploadErrors.invalidFileType'));
 }

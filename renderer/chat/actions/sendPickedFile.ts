@@ -60,12 +60,11 @@ export async function sendFile(
 }
 
 export function refuseSize(name: string, size: number, limit: number): void {
+  const sizes = { size: formatMegabytes(size), limit: formatMegabytes(limit) };
   showErrorNotice(
-    i18next.t('files.uploadErrors.fileTooLargeWithLimit', {
-      name,
-      size: formatMegabytes(size),
-      limit: formatMegabytes(limit),
-    }),
+    size === 0
+      ? i18next.t('call.chat.attachEmpty')
+      : i18next.t('files.uploadErrors.fileTooLargeWithLimit', { name, ...sizes }),
   );
 }
 
