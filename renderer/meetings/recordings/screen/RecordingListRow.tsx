@@ -89,9 +89,13 @@ export function RecordingListRow(props: RecordingListRowProps) {
         <p className="recording-row-about">
           <span>{recordingTimeLine(recording, t, i18n.language)}</span>
           {estado === 'lista' && trabajoId !== undefined ? (
-            <Button variant="link" size="sm" onClick={() => props.onShowMinutes(trabajoId)}>
+            <button
+              type="button"
+              className="recording-row-minutes"
+              onClick={() => props.onShowMinutes(trabajoId)}
+            >
               {stateWords}
-            </Button>
+            </button>
           ) : (
             !(isAudioGone && estado === 'guardada') && stateWords
           )}
