@@ -23,6 +23,10 @@ const UNREAD_COUNT = `(
 
 const PENDING_GIVEN_UP_AFTER_MS = 5 * 60_000;
 
+const WAITS_FOR_FILE = `(
+  file_id IS NULL AND message_type IN ('image', 'video', 'audio', 'document')
+)`;
+
 /** Every window's requests wait for a statement to end, and one over a long history takes seconds. */
 const READ_AT_A_TIME = 500;
 const SEARCHED_AT_A_TIME = 50;
@@ -236,14 +240,24 @@ export class MessagesDatabase {
     await countUnreadAgain(id);
   }
 
-  /** Oldest first. */
-  getPendingMessages(): Promise<MessageRow[]> {
-    return select<MessageRow>(
-      'Error getting pending messages',
-      `SELECT * FROM messages
-      WHERE send_status = 'pending' AND deleted_at IS NULL ORDER BY sent_at`,
-      [],
+  /**
+   * What the service hasn't confirmed, oldest first, but for what still lacks its file. At the time of its
+   * writing nobody would see it come: it gets the times until now, in its order.
+   */
+  async renewPendingMessages(): Promise<MessageRow[]> {
+    const renewed = await select<MessageRow>(
+      'Error renewing pending messages',
+      `UPDATE messages SET sent_at = waiting.time
+      FROM (
+        SELECT id, ? + 1 - row_number() OVER (ORDER BY sent_at DESC, rowid DESC) AS time
+        FROM messages
+        WHERE send_status = 'pending' AND deleted_at IS NULL AND ${WAITS_FOR_FILE} IS NOT TRUE
+      ) AS waiting
+      WHERE messages.id = waiting.id
+      RETURNING *`,
+      [serviceNow()],
     ).catch(() => []);
+    return renewed.sort((one, other) => one.sent_at - other.sent_at);
   }
 
   /**
@@ -263,9 +277,7 @@ export class MessagesDatabase {
       `UPDATE messages SET send_status = 'failed',
         file_local_path = iif(file_id IS NULL, NULL, file_local_path)
       WHERE send_status = 'pending' AND id NOT IN (SELECT value FROM json_each(?))
-        AND (sent_at < ? OR (
-          file_id IS NULL AND message_type IN ('image', 'video', 'audio', 'document')
-        ))
+        AND (sent_at < ? OR ${WAITS_FOR_FILE})
       RETURNING id`,
       [JSON.stringify(uploading), dueUntil],
     ).catch(() => []);

@@ -4,13 +4,16 @@ import { createDatabaseRequests } from './databaseRequests';
 const { run, select } = createDatabaseRequests('SyncService');
 
 /** What of a stored message may have changed at the service. */
-export type SyncedMessage = Pick<MessageRow, 'id' | 'text' | 'delivered' | 'read' | 'deleted_at'>;
+export type SyncedMessage = Pick<
+  MessageRow,
+  'id' | 'text' | 'sent_at' | 'delivered' | 'read' | 'deleted_at'
+>;
 
 /** Those of them that are stored, also when they were deleted here. */
 export function findSyncedMessages(ids: string[]): Promise<SyncedMessage[]> {
   return select<SyncedMessage>(
     'Error getting messages',
-    `SELECT id, text, delivered, read, deleted_at FROM messages
+    `SELECT id, text, sent_at, delivered, read, deleted_at FROM messages
     WHERE id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(ids)],
   );

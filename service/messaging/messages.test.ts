@@ -39,7 +39,7 @@ describe('a direct message', () => {
     const sent = next(sender, 'message_sent');
     // Whoever the record names, the token tells who writes.
     sender.emit('send_message', { ...message, sender_id: ben.id });
-    expect(await sent).toEqual({ message_id: message.id });
+    expect(await sent).toEqual({ message_id: message.id, sent_at: message.sent_at });
     const expected = { ...message, sender_id: ana.id, sender_username: 'ana' };
     expect(await arrived).toEqual([expected, expected]);
 
@@ -86,10 +86,13 @@ describe('a direct message', () => {
     const received: string[] = [];
     receiver.on('new_message', ({ text }) => received.push(text));
     const marker = next(receiver, 'user_typing');
-    for (const text of ['Una vez', 'Otra vez']) {
+    for (const [text, laterMs] of [
+      ['Una vez', 0],
+      ['Otra vez', 5000],
+    ] as const) {
       const sent = next(sender, 'message_sent');
-      sender.emit('send_message', { ...message, text });
-      expect(await sent).toEqual({ message_id: message.id });
+      sender.emit('send_message', { ...message, text, sent_at: message.sent_at + laterMs });
+      expect(await sent).toEqual({ message_id: message.id, sent_at: message.sent_at });
     }
     sender.emit('typing', { target_id: ben.id });
     expect(await marker).toEqual({ user_id: ana.id, username: 'ana' });
@@ -163,7 +166,7 @@ describe('a direct message', () => {
     sender.emit('send_message', { ...good, id: 'endless', metadata: endless });
     const sent = next(sender, 'message_sent');
     sender.emit('send_message', good);
-    expect(await sent).toEqual({ message_id: good.id });
+    expect(await sent).toEqual({ message_id: good.id, sent_at: good.sent_at });
   });
 
   it('seems sent to whoever is blocked, and reaches nobody', async () => {

@@ -45,7 +45,8 @@ export function serveMessagingSocket({ messaging, events }: Sockets, needs: Need
       }
       const { message, isNew } = result;
       const event = message.group_id ? 'group_message_sent' : 'message_sent';
-      socket.emit(event, { message_id: message.id });
+      // A repeat may name another time than the first, which counts for everybody.
+      socket.emit(event, { message_id: message.id, sent_at: message.sent_at });
       if (isNew) conversations.relay(message, sessionId);
     });
     on('message_delivered', ({ message_id }) => {

@@ -171,8 +171,8 @@ describe('after a time without a connection', () => {
     store.database.updateMessage(id, { sent_at: sent_at - 6 * 3_600_000 });
     await state().marcarColgadosComoFallidos();
     expect(stored(id)).toMatchObject({ send_status: 'pending' });
-    store.database.updateMessage(id, { sent_at });
 
+    // At the time of its writing nobody would see it come.
     await messaging.connect();
     const ids = [...toAna.map(({ id }) => id), own?.id];
     await until(() => expect(shown().map(({ id }) => id)).toEqual([...before, ...ids]));

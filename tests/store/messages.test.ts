@@ -166,20 +166,42 @@ it('changes what is told of a message', async () => {
   );
 });
 
+it('gives what waits the times of the moment in which it goes, in its order', async () => {
+  const before = Date.now();
+  const waiting = { send_status: 'pending' } as const;
+  await send('yesterday', { ...waiting, sent_at: before - 86_400_000 });
+  // Of the same moment, and by a clock that went ahead.
+  await send('first', { ...waiting, sent_at: before - 5 });
+  await send('second', { ...waiting, sent_at: before - 5, message_type: 'image', file_id: 'f1' });
+  await send('ahead', { ...waiting, sent_at: before + 60_000 });
+  await send('uploading', { ...waiting, sent_at: 1, message_type: 'image' });
+  await send('done', { send_status: 'sent', sent_at: 1 });
+  await send('deleted', { ...waiting, sent_at: before });
+  await messages.markMessageAsDeleted('deleted');
+
+  const renewed = await messages.renewPendingMessages();
+  expect(renewed.map(({ id }) => id)).toEqual(['yesterday', 'first', 'second', 'ahead']);
+  const times = renewed.map(({ sent_at }) => sent_at);
+  const last = times.at(-1) ?? 0;
+  expect(last).toBeGreaterThanOrEqual(before);
+  expect(last).toBeLessThanOrEqual(Date.now());
+  expect(times).toEqual([last - 3, last - 2, last - 1, last]);
+  expect(await messages.getMessage('first')).toMatchObject({ sent_at: last - 2 });
+  for (const id of ['uploading', 'done']) {
+    expect(await messages.getMessage(id)).toMatchObject({ sent_at: 1 });
+  }
+});
+
 it('gives up messages that the service never confirmed', async () => {
   const now = Date.now();
   await send('new', { send_status: 'pending', sent_at: now });
   await send('old', { send_status: 'pending', sent_at: now - 6 * 60_000 });
   await send('done', { send_status: 'sent', sent_at: 1 });
-  const pending = async () => (await messages.getPendingMessages()).map(({ id }) => id);
-  await send('deleted', { send_status: 'pending', sent_at: now });
-  await messages.markMessageAsDeleted('deleted');
-  expect(await pending()).toEqual(['old', 'new']);
   // It waited for the connection, and went out with its beginning.
   expect(await messages.markOldPendingAsFailed([], 4 * 60_000)).toEqual([]);
   expect(await messages.markOldPendingAsFailed()).toEqual(['old']);
   expect(await messages.markOldPendingAsFailed()).toEqual([]);
-  expect(await pending()).toEqual(['new']);
+  expect(await messages.getMessage('new')).toMatchObject({ send_status: 'pending' });
   expect(await messages.getMessage('old')).toMatchObject({ send_status: 'failed' });
 });
 
@@ -350,7 +372,7 @@ describe('without a database that can be written', () => {
     expect(await messages.getConversation('ana_bea')).toBeNull();
     expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
     expect(await messages.searchConversations('a')).toEqual([]);
-    expect(await messages.getPendingMessages()).toEqual([]);
+    expect(await messages.renewPendingMessages()).toEqual([]);
     expect(await messages.markOldPendingAsFailed()).toEqual([]);
   });
 

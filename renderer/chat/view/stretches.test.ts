@@ -24,7 +24,7 @@ it('keeps every row in its stretch when others come before and after it', () => 
 
 const stay = rows(0, 40);
 const photos = { key: 'group_m5' };
-it.each([
+it.each<[string, ...(typeof stay)[]]>([
   [
     'many come into the middle of a full one',
     [...stay.slice(0, 5), ...rows(50, 75), ...stay.slice(5)],

@@ -198,16 +198,18 @@ it('leaves to the next connection what is written without one', async () => {
   );
 });
 
-it('sends pending messages again, but for those whose file is still on its way', async () => {
+it('sends pending messages again, under their new times', async () => {
   const row = (id: string, fields: Partial<MessageRow> = {}) =>
     ({ id, receiver_id: 'bea', sender_id: 'ana', text: id, sent_at: 1, ...fields }) as MessageRow;
-  vi.spyOn(database, 'getPendingMessages').mockResolvedValue([
+  const pending = [
     row('text', { link_preview: JSON.stringify(preview), metadata: '{broken' }),
-    row('uploading', { message_type: 'video', group_id: 'g1' }),
     row('photo', { message_type: 'image', group_id: 'g1', file_id: 'f1' }),
-  ]);
-  await retryPendingMessages();
-  const from = { sender_id: 'ana', sent_at: 1 };
+  ];
+  vi.spyOn(database, 'renewPendingMessages').mockResolvedValue(pending);
+  // The line broke once more while the first one was on its way.
+  vi.spyOn(database, 'getMessageById').mockImplementation(async (id) => row(id, { sent_at: 2 }));
+  await retryPendingMessages((renewed) => expect([renewed, sent]).toEqual([pending, []]));
+  const from = { sender_id: 'ana', sent_at: 2 };
   const direct = { type: 'text', conversation_type: 'direct', receiver_id: 'bea' };
   const group = { type: 'image', conversation_type: 'group', group_id: 'g1', file_id: 'f1' };
   expect(sent).toEqual([

@@ -110,12 +110,18 @@ export function sendGroupFileMessage(groupId: string, message: FileMessage): Pro
   });
 }
 
-/** For each new connection. The service tells a repetition by its id. */
-export async function retryPendingMessages(): Promise<void> {
+/**
+ * For each new connection. The service tells a repetition by its id. The messages have got new times, which
+ * `onRenewed` sees before the first one goes.
+ */
+export async function retryPendingMessages(
+  onRenewed: (pending: MessageRow[]) => void,
+): Promise<void> {
   const isSameAccount = watchAccount();
   try {
-    const pending = (await database.getPendingMessages()).filter(isComplete);
+    const pending = await database.renewPendingMessages();
     if (pending.length === 0 || !isSameAccount()) return;
+    onRenewed(pending);
     for (const row of pending) await handOverStored(row, toRecord(row));
     logger.messaging.log(
       `🔄 [retryPending] ${pending.length} pendiente(s) reenviado(s) (mismo id, el servidor deduplica)`,
@@ -125,14 +131,18 @@ export async function retryPendingMessages(): Promise<void> {
   }
 }
 
-/** The picture of its link may take seconds, in which the message can be deleted. */
+/**
+ * The picture of its link may take seconds, in which the message can be deleted, or get another time with a
+ * new connection.
+ */
 async function handOverStored(row: MessageRow, message: OutgoingChatMessage): Promise<void> {
   const checkAccount = holdAccount();
   const upload = makePreviewImageUploader(row.receiver_id, row.group_id ?? undefined);
   const link_preview = await toWirePreview(parseStoredLinkPreview(row.link_preview), upload);
   const stored = await database.getMessageById(row.id);
   checkAccount();
-  if (!stored?.deleted_at) handOver({ ...message, link_preview });
+  const sent_at = stored?.sent_at ?? row.sent_at;
+  if (!stored?.deleted_at) handOver({ ...message, sent_at, link_preview });
 }
 
 /**
@@ -141,12 +151,6 @@ async function handOverStored(row: MessageRow, message: OutgoingChatMessage): Pr
  */
 function handOver(message: OutgoingChatMessage): void {
   if (messagingSocketService.isConnected()) messagingSocketService.sendMessage(message);
-}
-
-/** A file's message waits for its upload, also when that was given up. */
-function isComplete({ message_type, file_id }: MessageRow): boolean {
-  const needsFile = ['image', 'video', 'audio', 'document'].includes(message_type ?? 'text');
-  return !needsFile || Boolean(file_id);
 }
 
 type Place = Pick<MessageRow, 'conversation_id' | 'receiver_id'> & Partial<MessageRow>;

@@ -44,9 +44,11 @@ export function changeMessages(
       ([column, value]) => message[column as keyof MessageRow] !== value,
     );
   if (!messages.some(isOutdated)) return messages;
-  return messages.map((message) =>
+  const changed = messages.map((message) =>
     isOutdated(message) ? { ...message, ...changes.get(message.id) } : message,
   );
+  const isMoved = [...changes.values()].some(({ sent_at }) => sent_at !== undefined);
+  return isMoved ? insertBySentAt(changed, []) : changed;
 }
 
 export function withoutMessage(messages: MessageRow[], id: string): MessageRow[] {

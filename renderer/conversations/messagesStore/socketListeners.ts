@@ -7,6 +7,7 @@ import { messageDeleted, messageEdited, profileUpdated } from './handlers/edits'
 import { lastReadSync } from './handlers/lastReads';
 import type { HandlerNeeds } from './handlers/needs';
 import { fileExpired, groupDelivered, sendStatusUpdate, statusUpdate } from './handlers/receipts';
+import { addMessagesToState } from './messageList';
 
 /** The window listens once, for as long as anybody wants it to. */
 export function createSocketListeners(needs: HandlerNeeds): () => () => void {
@@ -49,12 +50,25 @@ function listenersOf(needs: HandlerNeeds): Parameters<typeof addListeners<Messag
     message_deleted: (deletion) => messageDeleted(needs, deletion),
     file_expired: (expiry) => fileExpired(needs, expiry),
     user_profile_updated: (profile) => profileUpdated(needs, profile),
-    connect: sayAgain,
+    connect: () => sayAgain(needs),
   };
 }
 
 /** What the last connection may have lost. */
-async function sayAgain(): Promise<void> {
-  await messagesService.retryPendingMessages();
+async function sayAgain({ get, set }: HandlerNeeds): Promise<void> {
+  await messagesService.retryPendingMessages((pending) => {
+    const ids = new Set(pending.map(({ id }) => id));
+    // Those that were further up than what is loaded come into sight.
+    set((state) => {
+      const others = state.messages.filter(({ id }) => !ids.has(id));
+      const open = pending.filter(
+        ({ conversation_id }) => conversation_id === state.currentConversation?.id,
+      );
+      return addMessagesToState({ ...state, messages: others }, open);
+    });
+    for (const id of new Set(pending.map(({ conversation_id }) => conversation_id))) {
+      void get().refreshConversation(id);
+    }
+  });
   await messagesService.repeatUnconfirmed();
 }

@@ -3,7 +3,7 @@ import { logger } from '../../core/log';
 import { serviceNow } from '../../core/times';
 import { findSyncedMessages, MessagesDatabase, type SyncedMessage } from '../../store';
 import { isLongEnough, languageDetection } from '../languages';
-import { correctedText, inTurn, readIncomingMessage } from '../messages';
+import { correctedText, inTurn, readIncomingMessage, readSentTime } from '../messages';
 import type { SyncMessage, SyncMessagePatch } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
@@ -64,7 +64,9 @@ export function syncMessagePatch(item: Omit<SyncMessagePatch, 'id'>): Partial<Me
 }
 
 function newsFor(row: SyncedMessage, item: SyncMessage): Partial<MessageRow> {
-  const patch = Object.entries(syncMessagePatch(item));
+  // One's own may have gone out with another time than the one that the service keeps.
+  const sent_at = readSentTime(item.sent_at);
+  const patch = Object.entries({ ...syncMessagePatch(item), ...(sent_at !== null && { sent_at }) });
   return Object.fromEntries(
     patch.filter(([column, value]) => row[column as keyof SyncedMessage] !== value),
   );

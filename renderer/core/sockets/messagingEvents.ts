@@ -134,8 +134,9 @@ export interface MeetingServerEvents {
 export interface MessagingServerEvents extends SharedServerEvents, MeetingServerEvents {
   new_message: Partial<MessageRecord>;
   group_message: Partial<MessageRecord>;
-  message_sent: { message_id?: string };
-  group_message_sent: { message_id?: string };
+  /** With the time under which the service keeps the message, like the next. */
+  message_sent: { message_id?: string; sent_at?: number };
+  group_message_sent: { message_id?: string; sent_at?: number };
   message_error: { message_id?: string; id?: string; error?: string };
   group_message_error: { message_id?: string; error?: string };
   message_status_update: {

@@ -198,6 +198,21 @@ describe('waiting messages', () => {
   });
 });
 
+it('shows what waited for the line, and what the service knows by another time, in their places', async () => {
+  const order = () => state().messages.map(({ id }) => id);
+  show(row('m1', { sent_at: 1000 }), row('m2', { sent_at: 2000 }), row('m3', { sent_at: 3000 }));
+  vi.spyOn(messagesService, 'retryPendingMessages').mockImplementation(async (onRenewed) =>
+    // The first of them was further up than the loaded messages.
+    onRenewed([row('m0', { sent_at: 3998 }), row('m1', { sent_at: 3999 })]),
+  );
+  vi.spyOn(messagesService, 'repeatUnconfirmed').mockResolvedValue();
+  await hear('connect', {});
+  expect(order()).toEqual(['m2', 'm3', 'm0', 'm1']);
+  expect(state().loadConversations).toHaveBeenCalledExactlyOnceWith([CHAT.id]);
+  await hear('message_sent', { message_id: 'm1', sent_at: 2500 });
+  expect(order()).toEqual(['m2', 'm1', 'm3', 'm0']);
+});
+
 describe('the marks of an own message', () => {
   const update = { message_id: 'm1' };
   it.each([
@@ -207,6 +222,7 @@ describe('the marks of an own message', () => {
     ['group_message_delivered', {}, { delivered: 1 }],
     ['group_message_delivered', { delivered_to_all: false }, {}],
     ['message_sent', {}, { send_status: 'sent' }],
+    ['group_message_sent', { sent_at: 7000 }, { send_status: 'sent', sent_at: 7000 }],
     ['group_message_error', { error: 'blocked' }, { send_status: 'failed' }],
     ['file_expired', {}, { file_status: 'expired' }],
   ] as const)('follow %s %o', async (event, fields, marks) => {

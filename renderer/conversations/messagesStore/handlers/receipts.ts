@@ -2,7 +2,7 @@ import type { MessageRow, SendStatus } from '../../../../bridge';
 import { logger } from '../../../core/log';
 import type { MessagingEvents } from '../../../core/sockets';
 import { MessagesDatabase, watchAccount } from '../../../store';
-import { inTurn, messagesService } from '../../messages';
+import { inTurn, messagesService, readSentTime } from '../../messages';
 import { changeMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
 
@@ -33,14 +33,17 @@ export async function groupDelivered(
   await raise(needs, id, { delivered: 1 }, failure);
 }
 
-/** The service took the message, or refused it. */
+/** The service took the message, or refused it. Everybody else sees it at the time that the service has. */
 export async function sendStatusUpdate(
   needs: HandlerNeeds,
-  { message_id: id }: MessagingEvents['message_sent'],
+  receipt: MessagingEvents['message_sent'],
   send_status: SendStatus,
 ): Promise<void> {
+  const { message_id: id } = receipt;
   if (!isId(id)) return;
-  await keepAndShow(needs, id, { send_status }, 'No se pudo guardar el estado de envío');
+  const sent_at = readSentTime(receipt.sent_at);
+  const changes = { send_status, ...(sent_at !== null && { sent_at }) };
+  await keepAndShow(needs, id, changes, 'No se pudo guardar el estado de envío');
   void needs.get().refreshConversationOf(id);
 }
 
