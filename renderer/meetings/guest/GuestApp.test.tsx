@@ -317,7 +317,7 @@ it('enters silent who looks at something else while they are let in', async () =
 });
 
 it('opens the devices again as they stood in the room, and after the red button only at a press', async () => {
-  const openDevices = vi.fn(() => Promise.reject(new Error('none here')));
+  const openDevices = vi.fn((_wanted: object) => Promise.reject(new Error('none here')));
   vi.stubGlobal('navigator', { languages: ['es'], mediaDevices: { getUserMedia: openDevices } });
   service.replies[JOIN] = letIn('g1', 'pass');
   const { microphone, camera } = meetings.prejoin;
@@ -340,7 +340,8 @@ it('opens the devices again as they stood in the room, and after the red button 
   expect(openDevices).not.toHaveBeenCalled();
   await screen.press(microphone);
   expect(switches()).toEqual([true, false]);
-  expect(openDevices).toHaveBeenCalled();
+  // The camera's lamp stays dark.
+  expect(openDevices.mock.calls).toEqual([[{ audio: true, video: false }]]);
 });
 
 it('leaves the next guest their own pass when an answer for the one before comes late', async () => {

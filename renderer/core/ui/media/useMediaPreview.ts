@@ -20,18 +20,20 @@ export type MediaChoice = Pick<MediaPreviewState, 'micEnabled' | 'cameraEnabled'
 const BOTH_ON: MediaChoice = { micEnabled: true, cameraEnabled: true };
 
 /**
- * Holds camera and microphone open while `enabled`; the switches only silence their tracks. Where both
- * are off at first, nothing is opened before one is pressed.
+ * Holds camera and microphone open while `enabled`; the switches only silence their tracks. What is off at
+ * first isn't opened before its switch is pressed.
  */
 export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreviewState {
   const videoRef = useRef<HTMLVideoElement>(null);
   const [stream, setStream] = useState<MediaStream>();
   const [micEnabled, setMicEnabled] = useState(atFirst.micEnabled);
   const [cameraEnabled, setCameraEnabled] = useState(atFirst.cameraEnabled);
-  const [isWanted, setIsWanted] = useState(false);
-  if (!isWanted && (micEnabled || cameraEnabled)) setIsWanted(true);
+  const [{ audio, video }, setWanted] = useState({ audio: false, video: false });
+  if ((micEnabled && !audio) || (cameraEnabled && !video)) {
+    setWanted({ audio: audio || micEnabled, video: video || cameraEnabled });
+  }
   const [mediaDenied, setMediaDenied] = useState(false);
-  const missingDevice = stream ? missingIn(stream) : null;
+  const missingDevice = stream ? missingIn(stream, { audio, video }) : null;
 
   // Before anyone can see or hear the tracks, so that no switch is late.
   const take = useEffectEvent((granted: MediaStream) => {
@@ -42,10 +44,10 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
   });
 
   useEffect(() => {
-    if (!enabled || !isWanted) return;
+    if (!enabled || !(audio || video)) return;
     let isStopped = false;
     let own: MediaStream | undefined;
-    requestMedia().then(
+    requestMedia({ audio, video }).then(
       (granted) => {
         if (isStopped) return stopTracks(granted);
         own = granted;
@@ -61,7 +63,7 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
       if (own) stopTracks(own);
       setStream(undefined);
     };
-  }, [enabled, isWanted]);
+  }, [enabled, audio, video]);
 
   // Who opens their laptop again hasn't looked into the mirror yet.
   useEffect(
@@ -80,12 +82,18 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
   return { videoRef, ...switches, mediaDenied, missingDevice };
 }
 
+interface Devices {
+  audio: boolean;
+  video: boolean;
+}
+
 /** Also rejects where the page has no devices to ask for at all. */
-async function requestMedia(): Promise<MediaStream> {
+async function requestMedia(wanted: Devices): Promise<MediaStream> {
   const { mediaDevices } = navigator;
   try {
-    return await mediaDevices.getUserMedia({ audio: true, video: true });
+    return await mediaDevices.getUserMedia(wanted);
   } catch (cause) {
+    if (!wanted.audio || !wanted.video) throw cause;
     // Together they fail where only one of them is missing.
     const tracks: MediaStreamTrack[] = [];
     for (const device of [{ audio: true }, { video: true }]) {
@@ -97,9 +105,9 @@ async function requestMedia(): Promise<MediaStream> {
   }
 }
 
-function missingIn(stream: MediaStream): MediaPreviewState['missingDevice'] {
-  if (stream.getAudioTracks().length === 0) return 'microphone';
-  return stream.getVideoTracks().length === 0 ? 'camera' : null;
+function missingIn(stream: MediaStream, wanted: Devices): MediaPreviewState['missingDevice'] {
+  if (wanted.audio && stream.getAudioTracks().length === 0) return 'microphone';
+  return wanted.video && stream.getVideoTracks().length === 0 ? 'camera' : null;
 }
 
 function switchTracks(stream: MediaStream, micEnabled: boolean, cameraEnabled: boolean): void {
