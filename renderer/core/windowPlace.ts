@@ -1,6 +1,6 @@
 const CHANNEL = 'window-place';
-/** A page that is gone, or has nothing to lose, may say nothing. */
-const ANSWER_WITHIN_MS = 1000;
+/** A page on a busy computer may need it. One that is gone says nothing. */
+const ANSWER_WITHIN_MS = 5000;
 
 /** Asks the window whose conversation is over, which may ask the person, whether another one gets its place. */
 export async function askForPlace(): Promise<boolean> {

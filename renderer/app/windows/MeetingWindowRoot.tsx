@@ -64,12 +64,8 @@ export function MeetingWindowRoot() {
   return (
     <main className="meeting-window-page stage">
       {opening.status === 'asking' && <Spinner size={48} />}
-      {opening.status === 'sending' && (
-        <>
-          <UploadingNotice />
-          <RoomGivesWay />
-        </>
-      )}
+      {opening.status !== 'asking' && <RoomGivesWay />}
+      {opening.status === 'sending' && <UploadingNotice />}
       {opening.status === 'lost' && (
         <>
           <p role="alert">{t('meetings.window.lost')}</p>

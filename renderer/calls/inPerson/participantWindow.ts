@@ -35,6 +35,8 @@ function startParticipant(): () => void {
     if (isOver || !data) return;
     // The screen hears of the window's end, and ends the session for both.
     participant = new Participant(data, desktop.sendParticipantStatus, () => window.close());
+    // A call may have begun while the window was still opening.
+    if (MicrophoneArbiter.isSilenced('inPerson')) participant.muteByOthers();
     void participant.join();
   });
 

@@ -32,6 +32,7 @@ export function RoomView(props: RoomViewProps) {
       return (
         <main className="room">
           <RoomEnd text={t('meetings.errors.joinFailed')} onBack={() => onLeave()} />
+          <RoomGivesWay />
         </main>
       );
     case 'replaced':

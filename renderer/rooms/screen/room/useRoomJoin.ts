@@ -34,6 +34,8 @@ export function useRoomJoin(
     const mute = () => {
       giveBack = devices.muteByOthers();
     };
+    // A call may have begun while the window was still opening.
+    if (MicrophoneArbiter.isSilenced('meeting')) mute();
     return MicrophoneArbiter.onSilenced('meeting', mute, () => giveBack());
   }, [devices]);
 
