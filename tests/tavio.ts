@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
@@ -38,6 +38,9 @@ export interface Tavio {
   /** The X display of the windows, for tools that look at the screen. */
   display(): string;
   readonly process: ChildProcess;
+  /** A computer that sleeps: all of the application stands still, the engine included. */
+  fallAsleep(): void;
+  wakeUp(): void;
   /** Ends it as the end of the desktop session does; resolves with the exit code. */
   quit(): Promise<number | null>;
 }
@@ -86,7 +89,16 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
   let browser: Promise<Browser> | undefined;
   const heard = new WeakSet<Page>();
 
+  function signal(name: 'SIGSTOP' | 'SIGCONT'): void {
+    const found = execFileSync('pgrep', ['-f', userData], { encoding: 'utf8' });
+    for (const id of [child.pid ?? 0, ...found.trim().split('\n').map(Number)]) {
+      process.kill(id, name);
+    }
+  }
+
   const tavio: Tavio = {
+    fallAsleep: () => signal('SIGSTOP'),
+    wakeUp: () => signal('SIGCONT'),
     userData,
     process: child,
     log: () => log,

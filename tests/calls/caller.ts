@@ -69,6 +69,8 @@ export async function startCaller(
       await main.getByRole('link', { name: texts.tabs.account }).click();
       await button(main, texts.account.sections.logout).click();
     },
+    fallAsleep: tavio.fallAsleep,
+    wakeUp: tavio.wakeUp,
     /** As a crash does. */
     kill: () => void tavio.process.kill('SIGKILL'),
     async quit(): Promise<void> {
@@ -89,6 +91,9 @@ export async function startCaller(
       const wanted = percents.toSorted((one, other) => one - other);
       await expect.poll(() => page.evaluate(volumesOfVoices), PATIENCE).toEqual(wanted);
     },
+
+    /** The volumes of the voices that are heard now, in percent. */
+    voicesIn: (page: Page) => page.evaluate(volumesOfVoices),
 
     /** The names of the devices from which this window is heard. */
     hearsWith: (page: Page) => page.evaluate(namesOfSpeakers),

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -39,13 +38,6 @@ export async function createPerson(user: TestUser, serviceOrigin: string, progra
     await (await tavio.page()).locator('form').waitFor();
   }
 
-  /** Stops or continues everything that belongs to this application, the engine included. */
-  function signal(name: 'SIGSTOP' | 'SIGCONT'): void {
-    const found = execFileSync('pgrep', ['-f', userData], { encoding: 'utf8' });
-    const ids = [tavio.process.pid ?? 0, ...found.trim().split('\n').map(Number)];
-    for (const id of ids) process.kill(id, name);
-  }
-
   await start();
   await seeSignInForm();
   await inWindow(async ({ stores, desktopApi }, { email, password }) => {
@@ -65,8 +57,8 @@ export async function createPerson(user: TestUser, serviceOrigin: string, progra
     line,
     inWindow,
     start,
-    fallAsleep: () => signal('SIGSTOP'),
-    wakeUp: () => signal('SIGCONT'),
+    fallAsleep: () => tavio.fallAsleep(),
+    wakeUp: () => tavio.wakeUp(),
     async kill(): Promise<void> {
       const ended = once(tavio.process, 'exit');
       tavio.process.kill('SIGKILL');
