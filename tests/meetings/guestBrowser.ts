@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -17,6 +18,13 @@ export async function startGuestBrowser(language: string) {
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ],
   });
+  /** Stops or continues the browser with all its processes, as the computer's sleep does. */
+  function signal(name: 'SIGSTOP' | 'SIGCONT'): void {
+    const ids = processesOf('-f', folder);
+    for (const id of ids) ids.push(...processesOf('-P', id));
+    for (const id of ids) process.kill(Number(id), name);
+  }
+
   return {
     /** In a profile of its own. */
     async open(address: string, options: BrowserContextOptions = {}) {
@@ -26,9 +34,19 @@ export async function startGuestBrowser(language: string) {
       await page.goto(address);
       return page;
     },
+    fallAsleep: () => signal('SIGSTOP'),
+    wakeUp: () => signal('SIGCONT'),
     async quit(): Promise<void> {
       await browser.close();
       rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+function processesOf(...found: string[]): string[] {
+  try {
+    return execFileSync('pgrep', found, { encoding: 'utf8' }).trim().split('\n');
+  } catch {
+    return [];
+  }
 }

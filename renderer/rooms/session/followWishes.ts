@@ -41,6 +41,8 @@ export function followWishes(room: Room, devices: OwnDevices): () => void {
   return () => {
     follower.isOver = true;
     for (const remove of removers) remove();
+    // The client itself stops only what is in the room at that moment.
+    for (const track of follower.taken) track.stop();
   };
 }
 

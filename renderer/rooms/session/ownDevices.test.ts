@@ -130,6 +130,16 @@ it('is as the person wants it after a reconnection, whatever the client did mean
   await leave();
 });
 
+it('leaves no device on when the person hangs up while the connection is made anew', async () => {
+  const { room, me, leave } = await enter();
+  room.emit('reconnecting');
+  const taken = [...me.trackPublications.values()];
+  me.trackPublications.clear();
+  for (const publication of taken) room.emit('localTrackUnpublished', publication);
+  await leave();
+  expect(taken.map(({ track }) => track.mediaStreamTrack.readyState)).toEqual(['ended', 'ended']);
+});
+
 it('opens a device again whose way into the room broke', async () => {
   const { devices, me, settled, leave } = await enter({ microphone: false, camera: false });
   vi.spyOn(me, 'setCameraEnabled').mockRejectedValueOnce(BROKEN);
