@@ -110,8 +110,10 @@ const SITUATIONS: [string, (anas: Page, buttons: string[]) => Promise<unknown>][
   [
     'presses the buttons while the connection is made anew',
     async (anas, buttons) => {
-      await callers.service.restart();
-      await anas.waitForTimeout(1500);
+      line.set('cut');
+      await anas.waitForTimeout(10_000);
+      line.set('open');
+      await anas.waitForTimeout(500);
       for (const name of buttons) await ana.press(anas, name);
     },
   ],
