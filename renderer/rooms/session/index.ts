@@ -6,12 +6,9 @@ export { enterRoom, type RoomStay } from './enterRoom';
 export { type CameraFacing, flipCamera } from './flipCamera';
 export {
   checkRoomServerUrl,
-  createMediaRoom,
   heedData,
   listenToRoom,
-  MANUAL_SUBSCRIPTION,
   preloadRoomClient,
-  stopTracksAndDisconnect,
 } from './mediaRoom';
 export { disconnectOutcome } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';
