@@ -24,7 +24,7 @@ const meeting = {
   endsAt: 9,
   organizerUserId: 'ana',
 } as const;
-const message = { meetingId: 'm1', id: 'a', preview: 'Hola', senderId: 'bea', sentAt: 100 };
+const message = { meetingId: 'm1', id: 'a', preview: 'Hola', sentAt: 100 };
 
 const rows = () => meetingChatListRows('ana');
 const listed = async () => (await rows()).map(({ id }) => id);
@@ -69,13 +69,13 @@ it('keeps the words in the encrypted database, also those that an earlier versio
   expect(localStorage.getItem(KEY)).not.toMatch(/Equipo|Hola/);
   const [entry] = readMeetingConversations('ana');
   const old = { ...entry, id: 'm2', title: 'Cena', lastMessagePreview: 'A las ocho' };
-  localStorage.setItem(KEY, JSON.stringify([entry, old]));
+  localStorage.setItem(KEY, JSON.stringify([{ ...entry, lastMessageSenderId: 'bea' }, old]));
   for (const _round of ['first', 'second']) {
     expect(await rows()).toMatchObject([
       { username: 'Equipo', last_message: 'Hola' },
       { username: 'Cena', last_message: 'A las ocho' },
     ]);
-    expect(localStorage.getItem(KEY)).not.toMatch(/Cena|ocho/);
+    expect(localStorage.getItem(KEY)).not.toMatch(/Cena|ocho|bea/);
   }
   removeMeetingConversations('ana', ['m1']);
   expect([...(await readMeetingChatWords()).keys()]).toEqual(['m2']);

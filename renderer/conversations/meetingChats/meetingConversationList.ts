@@ -27,7 +27,6 @@ export interface MeetingConversationEntry extends MeetingChatWords {
   endsAt: number;
   lastMessageId: string | null;
   lastMessageTime: number | null;
-  lastMessageSenderId: string | null;
   /** Of others, not read yet. */
   unreadCount: number;
   updatedAt: number;
@@ -40,7 +39,6 @@ export interface MeetingMessage {
   meetingId: string;
   id: string;
   preview: string;
-  senderId: string;
   sentAt: number;
 }
 
@@ -61,8 +59,15 @@ function writeMeetingConversations(userId: UserId, entries: MeetingConversationE
   const withWords = entries.filter(hasWords);
   // Before the other windows learn of the change, and look for them.
   if (withWords.length > 0) void storeMeetingChatWords(withWords);
-  const wordless = entries.map(({ title: _, lastMessagePreview: __, ...entry }) => entry);
-  storage.setObject(KEY_START + userId, wordless);
+  storage.setObject(KEY_START + userId, entries.map(withoutSecrets));
+}
+
+/** Earlier versions also wrote down who had written last. */
+type StoredEntry = MeetingConversationEntry & { lastMessageSenderId?: unknown };
+
+function withoutSecrets(entry: StoredEntry): Partial<MeetingConversationEntry> {
+  const { title: _, lastMessagePreview: __, lastMessageSenderId: ___, ...rest } = entry;
+  return rest;
 }
 
 function hasWords({ title, lastMessagePreview }: MeetingConversationEntry): boolean {
@@ -134,7 +139,6 @@ function emptyEntry(id: string): MeetingConversationEntry {
     endsAt: 0,
     lastMessageId: null,
     lastMessageTime: null,
-    lastMessageSenderId: null,
     unreadCount: 0,
     updatedAt: 0,
     createdAt: 0,
@@ -201,8 +205,9 @@ export function applyLatestMeetingMessages(userId: UserId, messages: MeetingMess
 export async function meetingChatListRows(userId: UserId): Promise<ConversationSummary[]> {
   const words = await readMeetingChatWords();
   const entries = readMeetingConversations(userId);
-  // Those of an earlier version still hold their words.
-  if (entries.some(hasWords)) writeMeetingConversations(userId, entries);
+  // Those of an earlier version still hold them.
+  const holdsSecrets = (entry: StoredEntry) => hasWords(entry) || 'lastMessageSenderId' in entry;
+  if (entries.some(holdsSecrets)) writeMeetingConversations(userId, entries);
   return entries
     .map((entry) => ({ ...words.get(entry.id), ...entry }))
     .filter(isMeetingConversationVisible)
@@ -247,14 +252,13 @@ function changeEntry(
 }
 
 function asLastMessage(
-  { id, preview, sentAt, senderId }: MeetingMessage,
+  { id, preview, sentAt }: MeetingMessage,
   { updatedAt }: MeetingConversationEntry,
 ): Partial<MeetingConversationEntry> {
   return {
     lastMessageId: id,
     lastMessagePreview: preview,
     lastMessageTime: sentAt,
-    lastMessageSenderId: senderId,
     updatedAt: sentAt || updatedAt,
   };
 }

@@ -30,7 +30,6 @@ const SOURCES: Partial<Record<string, keyof SyncMeeting>> = {
   lastMessageId: 'last_message_id',
   lastMessagePreview: 'last_message_preview',
   lastMessageTime: 'last_message_time',
-  lastMessageSenderId: 'last_message_sender_id',
   unreadCount: 'unread_count',
   updatedAt: 'updated_at',
   createdAt: 'created_at',
@@ -79,7 +78,6 @@ export function meetingConversationFromSync(item: SyncMeeting): MeetingConversat
     lastMessageId: nonEmptyText(item.last_message_id) ?? null,
     lastMessagePreview: nonEmptyText(item.last_message_preview) ?? null,
     lastMessageTime: readSentTime(item.last_message_time),
-    lastMessageSenderId: nonEmptyText(item.last_message_sender_id) ?? null,
     unreadCount: finiteNumber(item.unread_count) ?? 0,
     updatedAt: finiteNumber(item.updated_at) ?? createdAt,
     createdAt,
@@ -99,7 +97,6 @@ export function lastMeetingMessages(messages: SyncMessage[]): MeetingMessage[] {
       meetingId,
       id: message.id,
       preview: nonEmptyText(message.text) ?? (hasFile ? '📎 Archivo' : ''),
-      senderId: message.sender_id ?? '',
       sentAt,
     });
   }
@@ -116,9 +113,8 @@ function newsFor(
   const sentAt = entry.lastMessageTime ?? 0;
   // An older one that the answer lacks has been deleted.
   if (sentAt <= (told.lastMessageTime ?? 0) || sentAt < answeredAt - MINUTE_MS) return told;
-  const { lastMessageId, lastMessagePreview, lastMessageTime, lastMessageSenderId } = entry;
-  const { unreadCount, updatedAt } = entry;
-  const kept = { lastMessageId, lastMessagePreview, lastMessageTime, lastMessageSenderId };
+  const { lastMessageId, lastMessagePreview, lastMessageTime, unreadCount, updatedAt } = entry;
+  const kept = { lastMessageId, lastMessagePreview, lastMessageTime };
   return { ...told, ...kept, unreadCount, updatedAt };
 }
 

@@ -101,7 +101,6 @@ export interface SyncMeeting {
   last_message_id?: unknown;
   last_message_preview?: unknown;
   last_message_time?: unknown;
-  last_message_sender_id?: unknown;
   unread_count?: unknown;
   updated_at?: unknown;
   created_at?: unknown;

@@ -81,7 +81,6 @@ function listMeetingMessage(message: IncomingChatMessage): boolean {
     meetingId: message.meeting_id ?? '',
     id: message.id,
     preview: message.text || (hasFile ? '📎 Archivo' : ''),
-    senderId: message.sender_id ?? '',
     sentAt: message.sent_at ?? serviceNow(),
     isMine: message.sender_id === myId,
   });
