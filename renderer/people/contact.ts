@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { foldForSearch } from '../core/helpers';
 import { trimmedText } from '../core/net';
 
@@ -33,6 +34,16 @@ export interface Contact {
   addedAt?: Date;
   /** Only in search results. */
   isContact?: boolean;
+}
+
+/** By the name that is shown, as the screens' language sorts. */
+export function inOrder(contacts: Contact[]): Contact[] {
+  const { compare } = new Intl.Collator(i18next.language, { numeric: true });
+  return contacts.toSorted((one, other) => compare(contactName(one), contactName(other)));
+}
+
+export function contactName({ displayName, username }: Contact): string {
+  return displayName || username;
 }
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;

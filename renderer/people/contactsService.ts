@@ -9,7 +9,7 @@ import {
 } from '../core/net';
 import { currentAccountId, getAuthToken, sameAccount } from '../core/session';
 import { toContact, toUserInfo } from './answers';
-import type { Contact, UserInfo } from './contact';
+import { type Contact, inOrder, type UserInfo } from './contact';
 
 const CACHE_TTL = 5000;
 /** The service looks for nobody by less. */
@@ -202,7 +202,7 @@ export const contactsService = ContactsService.getInstance();
 
 async function fetchContacts(): Promise<Contact[]> {
   const { data } = await ask('/contacts', 'Get contacts failed');
-  return asList(data).map((one) => {
+  const contacts = asList(data).map((one) => {
     const entry = asRecord(one);
     const user = toUserInfo(entry.user);
     return {
@@ -212,6 +212,7 @@ async function fetchContacts(): Promise<Contact[]> {
       addedAt: readTime(entry, 'createdAt', 'created_at') ?? new Date(),
     };
   });
+  return inOrder(contacts);
 }
 
 /** The people whom the user has written with. */

@@ -16,7 +16,7 @@ import { watchAccount } from '../store';
 import { toContact } from './answers';
 import { isBlocked } from './blocks';
 import { blocksService } from './blocksService';
-import type { Contact } from './contact';
+import { type Contact, inOrder } from './contact';
 import { contactsService } from './contactsService';
 import {
   applyOnlineOverlay,
@@ -32,7 +32,10 @@ const ALREADY_A_CONTACT = 409;
 type ProfileChange = MessagingEvents['user_profile_updated'];
 
 export interface ContactsState {
+  /** By their names. */
   contacts: Contact[];
+  /** They have been read: who isn't among them is none. */
+  areContactsKnown: boolean;
   frequentContacts: Contact[];
   /** Of the latest search. */
   searchResults: Contact[];
@@ -74,6 +77,7 @@ let latestQuery: string | null = null;
 /** The people whom the user deals with. */
 export const ContactsStore = create<ContactsState>()((set, get) => ({
   contacts: [],
+  areContactsKnown: false,
   frequentContacts: [],
   searchResults: [],
   laBusquedaFallo: false,
@@ -139,7 +143,9 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
       const contact = await contactsService.addContact(userId);
       if (!isSameAccount()) return true;
       const { contacts } = get();
-      if (!contacts.some(({ id }) => id === contact.id)) set({ contacts: [...contacts, contact] });
+      if (!contacts.some(({ id }) => id === contact.id)) {
+        set({ contacts: inOrder([...contacts, contact]) });
+      }
       // Only of those whom the person knows does the service tell that they are there.
       callSocketService.requestOnlineUsers();
       markFoundAsContact(userId);
@@ -196,6 +202,7 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
           avatarAfter(picture && resolveAvatarUrl(picture), contact.avatarUrl) ?? undefined,
       };
     });
+    set({ contacts: inOrder(get().contacts) });
   },
 
   estaBloqueado: (userId) => isBlocked(get().bloqueados, userId),
@@ -223,12 +230,18 @@ async function readContacts(): Promise<void> {
   try {
     const contacts = await contactsService.getContacts();
     if (!isSameAccount()) return;
-    set({ contacts: applyOnlineOverlay(contacts, get().presenciaEnLinea), isLoading: false });
+    takeContacts(contacts);
+    set({ isLoading: false });
   } catch (error) {
     if (!isSameAccount()) return;
     const text = asFailure(error).message || i18next.t('contacts.errors.loadFailed');
     set({ error: text, isLoading: false });
   }
+}
+
+function takeContacts(contacts: Contact[]): void {
+  const { presenciaEnLinea } = get();
+  set({ contacts: applyOnlineOverlay(contacts, presenciaEnLinea), areContactsKnown: true });
 }
 
 /** All pages; nothing when one of them can't be had. */
@@ -259,7 +272,7 @@ async function readAgain(): Promise<void> {
     // Somebody was added or removed meanwhile, of whom the answer may not know yet.
     const now = idsOf(get().contacts);
     if (now !== before && now !== idsOf(contacts)) return readAgain();
-    set({ contacts: applyOnlineOverlay(contacts, get().presenciaEnLinea) });
+    takeContacts(contacts);
   } catch (error) {
     logger.contacts.warn('👤 [ContactsStore] Los contactos se quedan como estaban:', error);
   }

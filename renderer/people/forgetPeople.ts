@@ -10,6 +10,7 @@ export function forgetPeople(): void {
   groupsService.olvidarLaSesion();
   ContactsStore.setState({
     contacts: [],
+    areContactsKnown: false,
     frequentContacts: [],
     searchResults: [],
     bloqueados: null,

@@ -38,6 +38,13 @@ export {
 export { isInCall, onCallChanges, onGroupsChanged } from './neededFromAbove';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
 export { ownPresence } from './ownPresence';
+export { StrangerHandle } from './StrangerHandle';
+export {
+  findStrangerHandle,
+  strangerHandle,
+  useKnownContacts,
+  useStrangerHandle,
+} from './strangers';
 export { useAvatarImage } from './useAvatarImage';
 export { useBlobUrlState } from './useBlobUrlState';
 export { useWasLeft } from './useWasLeft';

@@ -6,6 +6,7 @@ import { chatItemStatus, SendStatusIcon } from '../../chat';
 import { formatMessageTime } from '../../conversations';
 import { resolveAvatarUrl } from '../../core/net';
 import { Avatar, classNames, IconButton } from '../../core/ui';
+import { StrangerHandle } from '../../people';
 import { conversationName, type ListedConversation } from './listedConversations';
 import { localizeLastMessage } from './localizeLastMessage';
 import './ConversationListItem.css';
@@ -70,6 +71,7 @@ export function ConversationListItem({
           >
             {name}
           </span>
+          <StrangerHandle handle={conversation.handle} />
           <TimeLabel conversation={conversation} />
         </span>
         <span className="conversation-line">

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { useMessagesStore } from '../../conversations';
 import { IconButton, Input, Tabs } from '../../core/ui';
-import { ContactsStore } from '../../people';
+import { ContactsStore, useKnownContacts } from '../../people';
 import { ConversationArea } from './ConversationArea';
 import {
   type ConversationFilter,
@@ -65,7 +65,7 @@ export function SidebarConversations(props: SidebarConversationsProps) {
 
 function useKeptConversations(search: string, filter: ConversationFilter): ListedConversation[] {
   const conversations = useMessagesStore((state) => state.conversations);
-  const contacts = ContactsStore((state) => state.contacts);
+  const contacts = useKnownContacts();
   const overlay = ContactsStore((state) => state.presenciaEnLinea);
   const completed = useMemo(
     () => completeConversations(conversations, contacts, overlay),

@@ -6,12 +6,15 @@ import {
   contactUserId,
   isConversationOnline,
   type OnlineOverlay,
+  strangerHandle,
 } from '../../people';
 import { localizeLastMessage } from './localizeLastMessage';
 
 /** A conversation with what is known about its person. */
 export interface ListedConversation extends ConversationSummary {
   isOnline: boolean;
+  /** Tells a stranger from a contact of the same name. */
+  handle?: string;
 }
 
 export type ConversationFilter = 'todos' | 'chats' | 'grupos' | 'reuniones';
@@ -26,10 +29,11 @@ export const FILTERS: { value: ConversationFilter; key: ParseKeys }[] = [
 /** Conversations carry only the names of the time of their messages; people change theirs. */
 export function completeConversations(
   conversations: ConversationSummary[],
-  contacts: Contact[],
+  /** Null as long as they are not known. */
+  contacts: readonly Contact[] | null,
   overlay: OnlineOverlay | null,
 ): ListedConversation[] {
-  const findContact = createContactFinder(contacts);
+  const findContact = createContactFinder(contacts ?? []);
   return conversations.map((row) => {
     if (row.is_group || row.is_meeting) {
       return {
@@ -40,8 +44,11 @@ export function completeConversations(
       };
     }
     const contact = findContact(row);
+    const { user_id: userId, username } = row;
+    const stranger = { userId, username, name: conversationName(row) };
     return {
       ...row,
+      handle: contact ? undefined : strangerHandle(stranger, contacts),
       isOnline: isConversationOnline(row, overlay) || Boolean(contact?.isOnline),
       // The stored name stands until the contacts are there, and wherever they don't know the person.
       display_name: contact?.displayName || contact?.username || conversationName(row),
@@ -82,7 +89,7 @@ export function conversationPath(row: ConversationSummary): string {
 }
 
 /** By name only where there is no id: somebody else may have taken a name that a person gave up. */
-function createContactFinder(contacts: Contact[]) {
+function createContactFinder(contacts: readonly Contact[]) {
   // Who stands twice in the list counts as the first tells.
   const lastFirst = contacts.toReversed();
   const byId = new Map(lastFirst.map((contact) => [contactUserId(contact), contact]));

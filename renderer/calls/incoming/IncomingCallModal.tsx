@@ -11,6 +11,8 @@ export interface IncomingCallModalProps {
   /** It was accepted, and its window is not there yet. */
   isAnswering?: boolean;
   callerUsername: string;
+  /** Of somebody who is no contact. */
+  callerHandle?: string;
   callerAvatarUrl?: string;
   callType: 'audio' | 'video';
   translationEnabled?: boolean;
@@ -46,10 +48,12 @@ export function IncomingCallModal(props: IncomingCallModalProps) {
         />
       }
       about={
-        phoneLine?.lineNumber && (
+        phoneLine?.lineNumber ? (
           <p>
             {t('incomingCall.toYourNumber', { number: formatPhoneNumber(phoneLine.lineNumber) })}
           </p>
+        ) : (
+          props.callerHandle && <p dir="ltr">{props.callerHandle}</p>
         )
       }
       declineLabel={t('incomingCall.decline')}

@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router';
 import { logger } from '../../core/log';
 import { AuthStore } from '../../core/session';
 import { AnswerButton, FullScreenLayer } from '../../core/ui';
+import { useStrangerHandle } from '../../people';
 import { incomingLanguagePair } from '../oneToOne/callLanguages';
 import { callStore } from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
@@ -26,6 +27,7 @@ export function IncomingVideoCall({ onDone }: { onDone(): void }) {
   const call = callStore();
   const { callSessionId, callState, callerId, callerUsername, microphoneEnabled } = call;
   const avatarUrl = useContactAvatar(callerId, callerUsername);
+  const handle = useStrangerHandle(callerId, callerUsername);
   const isVideo = call.callType === 'video';
   const isAccepting = callState === 'connecting' || callState === 'connected';
   const isDeclining = callState === 'ending';
@@ -71,6 +73,7 @@ export function IncomingVideoCall({ onDone }: { onDone(): void }) {
       <RingingPage
         title={title}
         username={shownName(callerUsername)}
+        handle={handle}
         avatarUrl={avatarUrl}
         status={t(isAccepting ? 'incomingCall.connecting' : 'incomingCall.calling')}
         microphoneEnabled={microphoneEnabled}

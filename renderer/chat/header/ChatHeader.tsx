@@ -7,7 +7,7 @@ import type { GroupRow } from '../../../bridge';
 import { resolveAvatarUrl } from '../../core/net';
 import { formatLastSeen } from '../../core/times';
 import { Avatar, classNames, IconButton } from '../../core/ui';
-import type { Contact } from '../../people';
+import { type Contact, StrangerHandle, strangerHandle, useKnownContacts } from '../../people';
 import './ChatHeader.css';
 
 export interface ChatHeaderProps {
@@ -34,6 +34,8 @@ export function ChatHeader(props: ChatHeaderProps) {
   const openGroup = () => navigate(`/group/${props.conversationId}`);
   const picture = isGroup ? currentGroup?.avatar_url : contact?.avatarUrl;
   const name = isGroup ? username : contact?.displayName || contact?.username || username;
+  const contacts = useKnownContacts();
+  const handle = contact && strangerHandle({ ...contact, userId: contact.odooId, name }, contacts);
   const presence = !isGroup && (isOnline ? t('chat.online') : lastSeenOf(contact, t));
   const face = (
     // Without the key it might go on showing the picture of the conversation before.
@@ -69,7 +71,10 @@ export function ChatHeader(props: ChatHeaderProps) {
               {name} • <UsersRound size={15} />
             </button>
           ) : (
-            name
+            <>
+              <span>{name}</span>
+              <StrangerHandle handle={handle} />
+            </>
           )}
         </h1>
         {presence && <p className={classNames(isOnline && 'chat-header-online')}>{presence}</p>}

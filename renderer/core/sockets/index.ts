@@ -4,3 +4,4 @@ export { callSocketService } from './callSocketService';
 export type { MessagingClientEvents, MessagingEvents } from './messagingEvents';
 export { messagingSocketService } from './messagingSocket';
 export { presenceNow } from './socketCallEmitters';
+export { callerHandle } from './socketEventHandlers';

@@ -1,6 +1,9 @@
 import i18next from 'i18next';
 import type { Socket } from 'socket.io-client';
 import { desktopApi, hasDesktop } from '../desktop';
+import { handedIn } from '../handedIn';
+import { withinTime } from '../helpers';
+import { isolateText } from '../language';
 import { logger } from '../log';
 import { asRecord } from '../net';
 import type { CallServerEvents } from './callEvents';
@@ -9,6 +12,16 @@ import type { SocketEventBus } from './socketEventBus';
 import type { SocketEventFilter } from './socketEventFilter';
 
 export type CallKind = 'audio' | 'video';
+
+/** What tells a caller from a contact whose name they have taken. Never rejects. */
+export const callerHandle = handedIn(
+  async (_callerId: string, _name: string): Promise<string | undefined> => undefined,
+);
+
+/** A call must not ring unseen because the service is slow to say who calls. */
+const HANDLE_WAIT_MS = 1000;
+/** A notice has two lines or three: what comes after a longer name would not be seen. */
+const LONGEST_NAME = 40;
 
 interface Relay {
   /** Where it is logged; nowhere when absent. */
@@ -52,6 +65,19 @@ const RELAYS: Record<keyof CallServerEvents, Relay> = {
   'phone_number.notice': {},
 };
 
+async function tellApart(call: Record<string, unknown>): Promise<string> {
+  const name = String(call.caller_username ?? '');
+  // An ordinary telephone.
+  if (call.kind === 'phone_number') return name;
+  const asked = callerHandle(String(call.caller_id ?? ''), name);
+  const handle = await withinTime(asked, HANDLE_WAIT_MS).catch(() => undefined);
+  if (!handle) return name;
+  const letters = Array.from(name);
+  const isLong = letters.length > LONGEST_NAME;
+  const shown = isLong ? `${letters.slice(0, LONGEST_NAME).join('')}…` : name;
+  return `${isolateText(shown)} · ${isolateText(handle)}`;
+}
+
 /** Passes the service's events on to the window's listeners. */
 export class SocketEventHandlers {
   private socket: Socket | null = null;
@@ -94,7 +120,7 @@ export class SocketEventHandlers {
     call: Record<string, unknown>,
     kind: CallKind = 'audio',
   ): Promise<void> {
-    const callerName = String(call.caller_username ?? '');
+    const callerName = await tellApart(call);
     const title = i18next.t(
       kind === 'video' ? 'incomingCall.incomingVideoCall' : 'incomingCall.title',
     );

@@ -3,8 +3,7 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getLanguageByCode } from '../../core/constants';
 import { Avatar, classNames, IconButton } from '../../core/ui';
-import { type Contact, visibleUsername } from '../contact';
-import { contactName } from './contactName';
+import { type Contact, contactName, visibleUsername } from '../contact';
 import './ContactRow.css';
 
 /** Settles once the call has its window, or has failed. */

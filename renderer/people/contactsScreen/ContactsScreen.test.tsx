@@ -66,6 +66,46 @@ it('looks once for what was typed, and makes a friend of whom it finds', async (
   );
 });
 
+it('lists people by the name that is shown, also who is new or has another one', async () => {
+  const named = (id: string, username: string, name?: string) => ({
+    id: `row-${id}`,
+    user: { id, username, display_name: name },
+  });
+  const people = [
+    named('1', 'a', 'Zoe'),
+    named('2', 'ñu'),
+    named('3', 'b', 'Óscar'),
+    named('4', 'nil'),
+  ];
+  service.replies['GET /contacts'] = { body: { data: people } };
+  service.replies['POST /contacts'] = { body: { data: { id: 'row-5', user: JONAS } } };
+  await open();
+  const names = () =>
+    [...screen.container.querySelectorAll('.contact-name')].map(({ textContent }) => textContent);
+  await screen.reads('Zoe');
+  expect(names()).toEqual(['nil', 'ñu', 'Óscar', 'Zoe']);
+  await act(async () => {
+    await ContactsStore.getState().addContact('jonas');
+    ContactsStore.getState().updateContactProfile({ user_id: '1', display_name: 'Ana' });
+  });
+  expect(names()).toEqual(['Ana', 'Jonas Weber', 'nil', 'ñu', 'Óscar']);
+});
+
+it('moves nobody down for frequent contacts that come late, and shows them the next time', async () => {
+  let answer = (_: Reply) => {};
+  service.replies['GET /contacts/frequent'] = () => new Promise((resolve) => (answer = resolve));
+  await open();
+  await screen.reads('Haruka Mori');
+  answer({ body: { data: [JONAS] } });
+  await act(() =>
+    vi.waitFor(() => expect(ContactsStore.getState().frequentContacts).toHaveLength(1), PATIENCE),
+  );
+  expect(screen.text()).not.toContain('Jonas');
+  await screen.unmount();
+  await open();
+  await screen.reads('Jonas Weber');
+});
+
 it('finds own contacts by a few letters, without asking the service', async () => {
   await open();
   await screen.reads('Haruka Mori');

@@ -36,7 +36,7 @@ export function ContactsScreen({ onCall }: ContactsScreenProps) {
         value={search}
         onChange={(event) => setSearch(event.target.value)}
       />
-      {!isWaiting && search === '' && frequentContacts.length > 0 && (
+      {!isWaiting && search === '' && (
         <FrequentContacts contacts={frequentContacts} onOpen={openChat} />
       )}
       <ListedContacts

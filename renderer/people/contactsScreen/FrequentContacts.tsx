@@ -1,8 +1,7 @@
-import { type KeyboardEvent, useId } from 'react';
+import { type KeyboardEvent, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Avatar, moveFocus } from '../../core/ui';
-import type { Contact } from '../contact';
-import { contactName } from './contactName';
+import { type Contact, contactName } from '../contact';
 import './FrequentContacts.css';
 
 interface FrequentContactsProps {
@@ -10,10 +9,15 @@ interface FrequentContactsProps {
   onOpen: (contact: Contact) => void;
 }
 
-/** Those whom the user writes with most, one press away. */
+/**
+ * Those whom the user writes with most, one press away. When they come after the contacts they wait for the next
+ * visit: they would move what somebody is about to press.
+ */
 export function FrequentContacts({ contacts, onOpen }: FrequentContactsProps) {
   const { t } = useTranslation();
   const id = useId();
+  const [isInTime] = useState(contacts.length > 0);
+  if (!isInTime) return null;
   const moveWithKeys = (event: KeyboardEvent<HTMLElement>) =>
     moveFocus(event, [...event.currentTarget.querySelectorAll('button')]);
   return (

@@ -2,9 +2,8 @@ import i18next from 'i18next';
 import { type ReactNode, useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ConfirmDialog, showAlert } from '../../core/ui';
-import { type Contact, contactUserId } from '../contact';
+import { type Contact, contactName, contactUserId } from '../contact';
 import { ContactsStore } from '../contactsStore';
-import { contactName } from './contactName';
 
 /** Blocks after a question, and unblocks without one. `question` belongs somewhere on the screen. */
 export function useBlocking() {

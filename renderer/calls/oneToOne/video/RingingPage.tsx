@@ -5,6 +5,8 @@ import './RingingPage.css';
 interface RingingPageProps {
   title: string;
   username: string;
+  /** Of somebody who is no contact. */
+  handle?: string;
   /** A group's, in place of the initials. */
   icon?: ReactNode;
   avatarUrl?: string | null;
@@ -34,6 +36,7 @@ export function RingingPage(props: RingingPageProps) {
         isRinging
       />
       <h1 dir="auto">{props.username}</h1>
+      {props.handle && <p dir="ltr">{props.handle}</p>}
       <p className="ringing-page-status" role="status">
         {props.status}
       </p>

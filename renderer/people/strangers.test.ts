@@ -1,0 +1,38 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { signInAs } from '../core/testing';
+import { contactsService } from './contactsService';
+import { ContactsStore } from './contactsStore';
+import { findStrangerHandle, strangerHandle } from './strangers';
+
+const BERTA = { id: 'row', userId: 'b1', odooId: 'b1', username: 'berta', isOnline: false };
+
+afterEach(() => {
+  ContactsStore.setState(ContactsStore.getInitialState(), true);
+  signInAs(null);
+  vi.restoreAllMocks();
+});
+
+it.each([
+  ['a stranger with the name of a contact', 'x1', 'zoe', 'Berta Ruiz', '@zoe'],
+  ['one who writes a user name into theirs', 'x1', 'zoe', 'Berta Ruiz · @berta', '@zoe'],
+  ['one whose user name only looks like their name', 'x1', 'berta_', 'Berta', '@berta_'],
+  ['one who has no other name', 'x1', 'zoe', 'zoe', undefined],
+  ['one who has none at all', 'x1', 'x1', 'Usuario', undefined],
+  ['the contact', 'b1', 'berta', 'Berta Ruiz', undefined],
+])('tells %s by their user name', (_who, userId, username, name, handle) => {
+  expect(strangerHandle({ userId, username, name }, [BERTA])).toBe(handle);
+  expect(strangerHandle({ userId, username, name }, null)).toBeUndefined();
+});
+
+it('asks who calls only once the contacts are known, and only for strangers', async () => {
+  signInAs('ana');
+  const ask = vi.spyOn(contactsService, 'getUserInfoById');
+  ask.mockResolvedValue({ id: 'x1', username: 'zoe', isOnline: false, isContact: false });
+  expect(await findStrangerHandle('x1', 'Berta Ruiz')).toBeUndefined();
+  ContactsStore.setState({ contacts: [BERTA], areContactsKnown: true });
+  expect(await findStrangerHandle('b1', 'Berta Ruiz')).toBeUndefined();
+  expect(ask).not.toHaveBeenCalled();
+  expect(await findStrangerHandle('x1', 'Berta Ruiz')).toBe('@zoe');
+  ask.mockRejectedValue(new Error('404'));
+  expect(await findStrangerHandle('x1', 'Berta Ruiz')).toBeUndefined();
+});

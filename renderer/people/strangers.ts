@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import { whileWanted } from '../core/answers';
+import { type Contact, contactUserId, visibleUsername } from './contact';
+import { contactsService } from './contactsService';
+import { ContactsStore } from './contactsStore';
+
+interface Named {
+  userId: string;
+  username: string | null | undefined;
+  /** By which they are shown. */
+  name: string | null | undefined;
+}
+
+/**
+ * Anybody may take the name and the picture of somebody's contact, but nobody their user name: it stands beside
+ * the name of whoever is no contact. Nothing for who is one, or is shown by it already. As long as the contacts
+ * are not known, nobody is a stranger.
+ */
+export function strangerHandle(
+  { userId, username, name }: Named,
+  contacts: readonly Contact[] | null,
+): string | undefined {
+  if (!contacts || contacts.some((contact) => contactUserId(contact) === userId)) return undefined;
+  const shown = visibleUsername(username, userId);
+  return shown && shown !== name?.trim() ? `@${shown}` : undefined;
+}
+
+/** Null until they have been read. */
+export function useKnownContacts(): readonly Contact[] | null {
+  return ContactsStore(({ areContactsKnown, contacts }) => (areContactsKnown ? contacts : null));
+}
+
+/** For who is known by one name only, which may be any. Never rejects. */
+export async function findStrangerHandle(
+  userId: string,
+  name: string | null,
+): Promise<string | undefined> {
+  const { areContactsKnown, isUserContact } = ContactsStore.getState();
+  if (!areContactsKnown || isUserContact(userId)) return undefined;
+  try {
+    const { username } = await contactsService.getUserInfoById(userId);
+    return strangerHandle({ userId, username, name }, []);
+  } catch {
+    // Logged where it happened.
+    return undefined;
+  }
+}
+
+export function useStrangerHandle(userId: string | null, name: string | null): string | undefined {
+  const contacts = useKnownContacts();
+  const [found, setFound] = useState<{ userId: string; handle?: string }>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who is a contact changes with them.
+  useEffect(() => {
+    if (!userId) return;
+    return whileWanted(findStrangerHandle(userId, name), (handle) => setFound({ userId, handle }));
+  }, [userId, name, contacts]);
+  return found?.userId === userId ? found?.handle : undefined;
+}
