@@ -65,7 +65,11 @@ export function finishMoves(userData: string, account: string): void {
       renameSync(folder, folder.slice(0, -ON_ITS_WAY_OUT.length));
     } else if (name.endsWith(ON_ITS_WAY_BACK)) {
       moveFiles(account, folder, userData);
-      rmdirSync(folder);
+      try {
+        rmdirSync(folder);
+      } catch {
+        // Somebody has put something of their own there.
+      }
     }
   }
 }

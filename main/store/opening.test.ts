@@ -307,12 +307,20 @@ describe('an encrypted database', () => {
     ['its key file is damaged', () => writeFileSync(keyPath, 'TAVIO-K1-P short')],
     ['its key is another', () => writeFileSync(keyPath, `TAVIO-K1-P${KEY}`)],
     ['its first page is damaged', () => writeFileSync(path, before.fill(0, 0, 4096))],
-  ])('is put aside as it is when %s', (_damage, harm) => {
+  ])('is put aside as it is when %s', (damage, harm) => {
+    const keyFile = readFileSync(keyPath);
     harm();
     manager.abrirPara('ana');
     expect(manager.getMessages('ana_0')).toEqual([]);
-    const aside = join(userData, 'bases_apartadas', 'ana', '1', 'messages-ana.db');
-    expect(readFileSync(aside).equals(before)).toBe(true);
+    const aside = join(userData, 'bases_apartadas', 'ana', '1');
+    expect(readFileSync(join(aside, 'messages-ana.db')).equals(before)).toBe(true);
+    if (damage.includes('page')) return;
+
+    // Somebody finds the key again. The newest messages lay in the log.
+    manager.close();
+    writeFileSync(join(aside, 'llave-ana.bin'), keyFile);
+    rmSync(keyPath);
+    expectWhole();
   });
 
   it('waits for its key ring', () => {

@@ -22,22 +22,26 @@ export function reconciliarGrabacionesAMedias(connection: Connection): void {
   }
 }
 
+/** So much the pages write of the sound, and of what stands around it. */
+const BYTES_PER_SECOND = 4400;
+
 /**
- * Sound whose row went with another database. The person finds it in their list again, without a name
- * and a length; who deletes a recording deletes its sound first.
+ * Sound whose row went with another database. The person finds it in their list again, without its name;
+ * who deletes a recording deletes its sound first.
  */
 export function recuperarGrabacionesSinFila(connection: Connection, folder: string): void {
   try {
     const insert = connection.prepare(`
       INSERT OR IGNORE INTO meeting_recordings
-        (id, file_path, name, bytes, state, with_acta, created_at, updated_at)
-      VALUES (@id, @path, '', @bytes, 'guardada', 0, @id, @id)
+        (id, file_path, name, duration_seconds, bytes, state, with_acta, created_at, updated_at)
+      VALUES (@id, @path, '', @seconds, @bytes, 'guardada', 0, @id, @id)
     `);
     for (const name of existsSync(folder) ? readdirSync(folder) : []) {
       const id = Number(/^reunion_(\d+)\.webm$/.exec(name)?.[1]);
       const path = join(folder, name);
       const bytes = id ? statSync(path).size : 0;
-      if (bytes > 0) insert.run({ id, path, bytes });
+      const seconds = Math.ceil(bytes / BYTES_PER_SECOND);
+      if (bytes > 0) insert.run({ id, path, bytes, seconds });
     }
   } catch (error) {
     console.error('❌ [DatabaseManager] Error recuperando grabaciones:', error);
