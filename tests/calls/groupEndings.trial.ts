@@ -100,14 +100,6 @@ describe('ends for everybody when', () => {
     await answer.arrive();
     await isOver(ana, ben, eva);
   });
-
-  it('its starter is gone without a word', async () => {
-    await talk(eva);
-    eva.kill();
-    await isOver(ana, ben);
-    await eva.quit();
-    eva = await startEva();
-  });
 });
 
 describe('goes on for the others when somebody', () => {
@@ -141,6 +133,16 @@ describe('goes on for the others when somebody', () => {
     await areTogether(ana, ben, eva);
     await hangUp(ana);
     await isOver(ana, ben, eva);
+  });
+
+  it('has started it, and is gone without a word', async () => {
+    await talk(eva);
+    eva.kill();
+    await areTogether(ana, ben);
+    await Promise.all([hangUp(ana), hangUp(ben)]);
+    await isOver(ana, ben);
+    await eva.quit();
+    eva = await startEva();
   });
 
   it('has no network for good, but not for ten seconds', async () => {
