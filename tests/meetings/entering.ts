@@ -3,6 +3,8 @@ import type { Caller } from '../calls/caller';
 
 export async function openMeetings({ main, texts }: Caller): Promise<void> {
   await main.getByRole('link', { name: texts.tabs.meetings, exact: true }).first().click();
+  // The page of a meeting may still be there, with the same title.
+  await main.getByRole('button', { name: texts.meetings.today, exact: true }).waitFor();
 }
 
 /** From the calendar. */

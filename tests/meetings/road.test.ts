@@ -37,7 +37,7 @@ it('brings two people together by a link, from the first press to the end for ev
   const firstEnd = begun.waitForEvent('close');
   await ana.press(begun, call.hangUp).catch(() => {});
   await firstEnd;
-  await openMeeting(ana, meetings.actions.meetNowTitle);
+  // The main window has gone to its page.
   const link = await ana.main.getByText(/\/j\/\d{9}$/).textContent();
 
   const bensRoom = await joinByCode(ben, link ?? '');

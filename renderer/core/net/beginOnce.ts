@@ -20,7 +20,7 @@ let session: AbortSignal | undefined;
  */
 export async function beginOnce<Result>(
   what: string,
-  begin: () => Promise<Result & { unanswered?: boolean }>,
+  begin: () => Promise<Result & { success: boolean; unanswered?: boolean }>,
   find: () => Promise<NoInfer<Result> | undefined>,
 ): Promise<Result> {
   forgetOfOthers();
@@ -30,10 +30,9 @@ export async function beginOnce<Result>(
     if (found) return found;
   }
   const result = await begin();
-  if (!result.unanswered) {
-    lost.delete(what);
-    return result;
-  }
+  // A refusal says nothing about what was begun before.
+  if (result.success) lost.delete(what);
+  if (!result.unanswered) return result;
   // The first look knows best what was there before.
   if (!lost.has(what)) lost.set(what, { find, begunAt: Date.now() });
   return (await lookFor(what, find)) ?? result;

@@ -85,7 +85,9 @@ export async function openJob(
     `minutes ${JSON.stringify(body)}`,
     async () => {
       const result = await apiClient.post('/jobs', body, { retry: false });
-      return { unanswered: !isVerdict(result), readTicket: () => toTicket(succeeded(result)) };
+      const { success } = result;
+      const readTicket = () => toTicket(succeeded(result));
+      return { success, unanswered: !isVerdict(result), readTicket };
     },
     async () => {
       const { trabajos } = await listJobs();
