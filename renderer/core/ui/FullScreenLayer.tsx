@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { classNames } from './classNames';
 import { closeDialog } from './holdBackFocus';
+import { ignorePointer } from './ignorePointer';
 import './FullScreenLayer.css';
 
 export interface FullScreenLayerProps extends Omit<ComponentProps<'dialog'>, 'onClose' | 'ref'> {
@@ -18,6 +19,7 @@ export function FullScreenLayer(props: FullScreenLayerProps) {
   useLayoutEffect(() => {
     const element = layer.current;
     element?.showModal();
+    ignorePointer(element);
     // Itself, and not its first button, which would stay in sight over the picture.
     element?.focus();
     return () => closeDialog(element);
