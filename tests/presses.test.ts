@@ -2,6 +2,7 @@ import type { Page, Request } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type TestService } from '../service/testing';
 import { type Caller, startCaller } from './calls/caller';
+import { closeWindow, openMeetings } from './meetings/entering';
 
 interface WatchedPage extends Window {
   /** The names of the controls that the present double click or held key has pressed. */
@@ -9,8 +10,6 @@ interface WatchedPage extends Window {
 }
 declare const window: WatchedPage & typeof globalThis;
 
-/** As they stand in the sidebar. */
-const SCREENS = ['contacts', 'calls', 'telephones', 'meetings', 'recordings', 'account'];
 const PRESSES = 16;
 
 let service: TestService;
@@ -20,7 +19,6 @@ beforeAll(async () => {
   service = await startTestService({ sampleWorld: true });
   const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
   ana = await startCaller(service.origin, user, 'es');
-  await ana.main.evaluate(watchPresses);
 });
 
 afterAll(async () => {
@@ -28,45 +26,72 @@ afterAll(async () => {
   await service?.close();
 });
 
-it.each([...SCREENS.entries()])(
-  'does nothing twice for who double-clicks everything and holds keys too long (%i: %s)',
-  async (tab) => {
-    const { main } = ana;
-    const random = randomFrom(tab + 1);
-    const changes: string[] = [];
-    const noteChange = (request: Request) => {
-      const change = `${request.method()} ${request.url()} ${request.postData()}`;
-      if (!change.startsWith('GET')) changes.push(change);
-    };
-    main.on('request', noteChange);
-    const problems: string[] = [];
-    for (let count = 0; count < PRESSES; count += 1) {
-      if (count % 8 === 0) await goTo(tab);
-      const control = await main.evaluate(findControl, random());
-      if (!control) continue;
-      changes.length = 0;
-      const isKey = random() < 0.4;
-      if (isKey) await holdEnter(main);
-      else await doubleClick(main, control, 200 * random());
-      await main.waitForTimeout(100);
-      const pressed = await main.evaluate(() => window.pressed);
-      const twice = changes.filter((one, index) => changes.indexOf(one) !== index);
-      if (pressed.length < 2 && twice.length === 0) continue;
-      problems.push(
-        [isKey ? 'held on' : 'double click on', control.name, ...pressed, ...twice].join(' > '),
-      );
-    }
-    main.off('request', noteChange);
-    expect(problems).toEqual([]);
-  },
-);
+it('does nothing twice in a call for who double-clicks everything and holds keys too long', async () => {
+  const { texts, main } = ana;
+  await ana.openSetup('Chloé Martin');
+  await main.getByRole('dialog').getByRole('button', { name: texts.chat.call }).click();
+  const page = await ana.callWindow();
+  await page.getByRole('button', { name: texts.call.mute, exact: true }).waitFor();
+  expect(await pressAround(page, 7)).toEqual([]);
+  await ana.closeCallWindow();
+});
 
-/** Back to the beginning of a screen, whatever lies above it. */
-async function goTo(tab: number): Promise<void> {
+it('nor in a meeting', async () => {
+  const { texts, main } = ana;
+  await openMeetings(ana);
+  await ana.press(main, texts.meetings.actions.meetNow);
+  const page = await ana.window('meetingWindow');
+  await page.getByRole('button', { name: texts.call.hangUp }).waitFor();
+  expect(await pressAround(page, 8)).toEqual([]);
+  await closeWindow(ana);
+});
+
+it.each([
+  ['contacts', 0],
+  ['meetings', 1],
+  ['recordings', 2],
+  ['calls', 3],
+  ['telephones', 4],
+  ['the account', 5],
+])('nor among %s', async (_, place) => {
   const { main, closeCallWindow } = ana;
-  await closeCallWindow();
-  for (let times = 0; times < 4; times += 1) await main.keyboard.press('Escape');
-  await main.locator('.sidebar-entry').nth(tab).click();
+  /** To the beginning of the screen, whatever lies above it. */
+  const goBack = async () => {
+    await closeCallWindow();
+    for (let times = 0; times < 4; times += 1) await main.keyboard.press('Escape');
+    await main.locator('.sidebar-entry').nth(place).click();
+  };
+  expect(await pressAround(main, place + 1, goBack)).toEqual([]);
+});
+
+/** Answers what one double click, or one key that was held, has done more than once. */
+async function pressAround(page: Page, seed: number, goBack = async () => {}): Promise<string[]> {
+  const random = randomFrom(seed);
+  const changes: string[] = [];
+  const noteChange = (request: Request) => {
+    const change = `${request.method()} ${request.url()} ${request.postData()}`;
+    if (!change.startsWith('GET')) changes.push(change);
+  };
+  await page.evaluate(watchPresses);
+  page.on('request', noteChange);
+  const problems: string[] = [];
+  for (let count = 0; count < PRESSES; count += 1) {
+    if (count % 8 === 0) await goBack();
+    const control = await page.evaluate(findControl, random());
+    if (!control) continue;
+    changes.length = 0;
+    const isKey = random() < 0.4;
+    if (isKey) await holdEnter(page);
+    else await doubleClick(page, control, 200 * random());
+    await page.waitForTimeout(100);
+    const pressed = await page.evaluate(() => window.pressed);
+    const twice = changes.filter((one, index) => changes.indexOf(one) !== index);
+    if (pressed.length < 2 && twice.length === 0) continue;
+    const kind = isKey ? 'held on' : 'double click on';
+    problems.push([kind, control.name, ...pressed, ...twice].join(' > '));
+  }
+  page.off('request', noteChange);
+  return problems;
 }
 
 async function doubleClick(page: Page, { x, y }: { x: number; y: number }, pauseMs: number) {
@@ -89,6 +114,8 @@ async function holdEnter(page: Page): Promise<void> {
 
 /** Runs in the page: hears what the rule for presses lets through, and who takes the focus from a field. */
 function watchPresses(): void {
+  if (window.pressed) return;
+  window.pressed = [];
   const nameOf = (element: Element | null) =>
     element?.getAttribute('aria-label') ?? element?.textContent?.slice(0, 30) ?? '';
   const { documentElement: page } = document;
@@ -97,9 +124,10 @@ function watchPresses(): void {
 
   function note({ target }: Event): void {
     const control = (target as Element).closest('button, a, label, input, [role=option]');
-    // A click on a label is followed by that of its field.
-    const isAgain = control instanceof HTMLInputElement && control.labels?.length;
-    if (control && !isAgain && !control.closest('[data-steps]'))
+    // A click on a label is followed by that of its field, and one to attach something by a file's.
+    const isAgain =
+      control?.matches('label *, [id], [type=file]') && control.matches('input, select');
+    if (control && !isAgain && !control.closest('[data-steps], [data-device]'))
       window.pressed.push(nameOf(control));
   }
 
