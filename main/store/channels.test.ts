@@ -539,6 +539,17 @@ describe("the wipe of an account's files", () => {
     expect(readdirSync(userData).filter((name) => name.includes('ficheros'))).toEqual([]);
   });
 
+  it('takes the database along at the next start, too, when the account is gone', async () => {
+    await ask('db-cerrar-la-de-esta-cuenta');
+    const killed = fileURLToPath(new URL('accountWipe.killed.ts', import.meta.url));
+    const parts = ['media_files', 'base', 'bases_apartadas'];
+    const args = ['--import', 'tsx', killed, userData, 'ana', ...parts];
+    expect(spawnSync(process.execPath, args).signal).toBe('SIGKILL');
+    expect(existsSync(database.rutaDe('ana'))).toBe(true);
+    finishWipes(userData, DATA_FOLDERS);
+    expect(readdirSync(userData).filter((name) => name.includes('ana'))).toEqual([]);
+  });
+
   it('removes nothing for an id that is no plain name', async () => {
     for (const id of ['.', '..', 'ana/../bea', 'ana.']) expect(await wipe(id)).toEqual(DONE);
     expect(existsSync(fileOf('media_files', 'bea'))).toBe(true);

@@ -22,8 +22,8 @@ export function reconciliarGrabacionesAMedias(connection: Connection): void {
   }
 }
 
-/** So much the pages write of the sound, and of what stands around it. */
-const BYTES_PER_SECOND = 4400;
+/** So much the pages write of each second. */
+const BYTES_PER_SECOND = 4000;
 
 /**
  * Sound whose row went with another database. The person finds it in their list again, without its name;
