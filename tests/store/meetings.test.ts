@@ -63,6 +63,15 @@ describe('the remembered meetings', () => {
     expect(await cache.getPasscodes(['m1', 'm2'])).toEqual(new Map([['m1', '5678']]));
   });
 
+  it('keep their people, whom a listing leaves out', async () => {
+    await cache.upsertMeeting(meeting('m1', { participants: [person('bea')] }));
+    await cache.replaceAll([meeting('m1', { title: 'Otra' })]);
+    expect(await cache.getMeeting('m1')).toMatchObject({
+      title: 'Otra',
+      participants: [{ key: 'bea' }],
+    });
+  });
+
   it('follow a listing of the service within its range', async () => {
     const inAWeek = { startsAt: NOW + 7 * DAY_MS, endsAt: NOW + 7 * DAY_MS + 1000 };
     await cache.replaceAll([meeting('m1'), meeting('m2'), meeting('later', inAWeek)]);

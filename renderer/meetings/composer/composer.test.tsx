@@ -1,9 +1,11 @@
 import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import texts from '../../../locales/es.json';
+import { useMessagesStore } from '../../conversations';
 import { i18nReady } from '../../core/language';
 import type { MeetingDraft, MeetingRecord, MeetingsAdapter } from '../../core/meetings';
 import { noticeStore } from '../../core/notices';
+import { messagingSocketService } from '../../core/sockets';
 import { type OpenedScreen, openScreen } from '../../core/testing';
 import { type Contact, ContactsStore } from '../../people';
 import { MeetingsService } from '../../store';
@@ -26,7 +28,7 @@ const service = {
   kind: 'mock',
   createMeeting: vi.fn<MeetingsAdapter['createMeeting']>(),
   updateMeeting: vi.fn<MeetingsAdapter['updateMeeting']>(),
-  getMeeting: async () => ({ success: false }),
+  getMeeting: vi.fn<MeetingsAdapter['getMeeting']>(),
   getSubtitles: vi.fn<MeetingsAdapter['getSubtitles']>(),
 };
 const meeting = {
@@ -52,8 +54,10 @@ beforeAll(async () => void (await i18nReady));
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
   MeetingsService.start(service as never);
   service.getSubtitles.mockResolvedValue({ success: false });
+  service.getMeeting.mockResolvedValue({ success: false });
   const contacts = ['ben', 'eva'].map((name) => ({ id: name, odooId: name, username: name }));
   ContactsStore.setState({ contacts: contacts as Contact[], loadContacts: async () => {} });
 });
@@ -159,6 +163,31 @@ describe('a meeting that is changed', () => {
       endsAt: meeting.endsAt + 2 * HOUR,
       timezone: expect.any(String),
     });
+  });
+
+  it('shows who is invited also when only a list has told of it', async () => {
+    let answer = () => {};
+    service.getMeeting.mockReturnValueOnce(
+      new Promise((resolve) => {
+        answer = () => resolve({ success: true, data: meeting });
+      }),
+    );
+    await openEdit({ participants: [] });
+    expect(screen.findAll(common.save)).toEqual([]);
+    await act(async () => answer());
+    expect([screen.find('ben').checked, screen.find('eva').checked]).toEqual([true, false]);
+  });
+
+  it('says that it could not be read, and tries again with the next connection', async () => {
+    const connected = vi.spyOn(messagingSocketService, 'on');
+    params.meetingId = 'm1';
+    screen = await openScreen(<MeetingComposer />);
+    await screen.reads(words.errors.loadFailed);
+    service.getMeeting.mockResolvedValue({ success: true, data: meeting });
+    await act(async () => {
+      for (const [event, tell] of connected.mock.calls) if (event === 'connect') tell({} as never);
+    });
+    await screen.reads(words.composer.editTitle);
   });
 
   it('is left alone when nothing was changed', async () => {

@@ -108,6 +108,14 @@ describe('a load', () => {
   });
 });
 
+it('keeps the people of a meeting, whom a list leaves out', async () => {
+  const participants = [{ key: 'ben', role: 'attendee' as const }];
+  MeetingsStore.setState({ meetings: [meeting('m1', { participants })] });
+  service.listMeetings.mockResolvedValueOnce({ success: true, data: [meeting('m1')] });
+  await state().loadMeetings();
+  expect(state().getMeetingById('m1')?.participants).toEqual(participants);
+});
+
 it('keeps what is created and moved while the list is still on its way', async () => {
   const [list, move] = [later(), later()];
   MeetingsStore.setState({ meetings: [meeting('m1'), meeting('gone')] });
