@@ -10,7 +10,7 @@ import { refuseSecondCall } from './refuseSecondCall';
 import { placedCall, wayIntoRoom } from './window/callRecords';
 import { openCallWindow } from './window/openCallWindow';
 
-/** Who is being called, until the call has its window: the second press of a double click is none. */
+/** Who is being called, until the call has its window: who presses again meanwhile means the same call. */
 const beingCalled = new Set<string>();
 
 /** Calls somebody at once, in the languages of both profiles. */

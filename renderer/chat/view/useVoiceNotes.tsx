@@ -52,7 +52,7 @@ export function useVoiceNotes(
 
   const question: ReactNode = note && (
     <ConfirmDialog
-      // The rest of a double click on one question answers none about the next note.
+      // A new dialog for each note: it takes no press that was meant for the one before.
       key={note.id}
       visible
       type={note.hasFailed ? 'error' : 'info'}
