@@ -105,5 +105,8 @@ it('leaves nothing of an account that the person has deleted', async () => {
     readdirSync(userData, { recursive: true, encoding: 'utf8' }).filter((name) =>
       name.includes(ana.id),
     );
+  await button(login.loginButton).waitFor();
   await vi.waitUntil(() => left().length === 0, { timeout: 20_000 });
+  await tavio.quit();
+  expect(left()).toEqual([]);
 });

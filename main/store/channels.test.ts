@@ -5,6 +5,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -12,7 +13,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ConversationRow, GroupRow, RequestChannel, Requests } from '../../bridge';
+import {
+  type ConversationRow,
+  type GroupRow,
+  KEY_STORE_LOCKED,
+  type RequestChannel,
+  type Requests,
+} from '../../bridge';
 import type { ShellWindow } from '../../shell/desktopShell';
 import { createFakeShell, type FakeShell } from '../../shell/fakeShell';
 import { createAccountFiles, DATA_FOLDERS } from '../files';
@@ -430,6 +437,20 @@ describe('the account', () => {
     mkdirSync(join(userData, 'messages-bea.db'));
     expect(await ask('db-open-for-user', 'bea')).toMatchObject({ success: false });
     expect(files.currentAccount()).toBe(null);
+  });
+
+  it('begins with a key that lies open only until the key store opens', async () => {
+    shell.computer.isKeyStoreLocked = true;
+    expect(await ask('db-open-for-user', 'bea')).toEqual({
+      success: false,
+      error: KEY_STORE_LOCKED,
+    });
+    expect(await ask('db-open-for-user', 'bea', true)).toEqual(DONE);
+    const form = () => readFileSync(join(userData, 'llave-bea.bin'), 'latin1').slice(0, 10);
+    expect(form()).toBe('TAVIO-K1-A');
+    shell.computer.isKeyStoreLocked = false;
+    shell.fire('key-store-opened');
+    expect(form()).toBe('TAVIO-K1-C');
   });
 
   it('is asked for by its id', async () => {
