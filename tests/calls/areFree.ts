@@ -7,8 +7,12 @@ import { PATIENCE } from './caller';
 export async function endCalls(service: TestService, people: readonly TestUser[]): Promise<void> {
   for (const { token } of people) {
     const { calls } = (await service.request('GET', '/api/calls/history', { token })).body;
-    for (const { id, status } of calls) {
+    for (const { id, status, group_id } of calls) {
       if (status !== 'ringing' && status !== 'active') continue;
+      // Nobody leaves a group's call for another of their devices, but each can take it over.
+      if (group_id) {
+        await service.request('POST', '/api/calls/group/join', { token, body: { group_id } });
+      }
       const body = { call_session_id: id, session_id: id };
       for (const path of ['end', 'group/leave', 'local-translation/end']) {
         await service.request('POST', `/api/calls/${path}`, { token, body });

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { openLine } from '../faults/line';
+import { createBadLine, loseAnswer } from '../phone/trouble';
 import { areFree } from './areFree';
-import { type Caller, startCaller } from './caller';
+import { type Caller, PATIENCE, startCaller } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
 let callers: TwoCallers;
@@ -67,6 +68,22 @@ describe.each([
     await end();
     await isOver(ana, ben);
     await expect.poll(() => ben.main.getByText(ben.texts.incomingCall.accept).count()).toBe(0);
+  });
+
+  it('rings on for nobody when its answer gets lost, and can be placed again', async () => {
+    const { service, users } = callers;
+    const anasLine = createBadLine(ana.main.context(), service, users[0]);
+    const countLeft = await anasLine.strike('POST', '/api/calls/initiate', loseAnswer, 1);
+    await ana.openSetup('ben', ana.texts.chat[kind]);
+    await ana.press(ana.main, ana.texts.call[confirm].replace('{{name}}', 'ben'));
+    await expect.poll(countLeft, PATIENCE).toBe(0);
+    await isOver(ana, ben);
+    const ringing = ben.main.getByRole('button', { name: ben.texts.incomingCall.accept });
+    // Much sooner than it would be over by itself.
+    await ringing.waitFor({ state: 'detached', timeout: 5000 });
+    const [anas] = await talk();
+    await hangUp(ana, anas);
+    await isOver(ana, ben);
   });
 
   it('goes on after ten seconds without a network, and ends for who is left alone', async () => {

@@ -1,4 +1,4 @@
-import type { Page, Route } from 'playwright-core';
+import type { BrowserContext, Page, Route } from 'playwright-core';
 import type { TestService, TestUser } from '../../service/testing';
 
 /** What happens to a request on its way, which `arrive` lets reach the service. */
@@ -19,8 +19,12 @@ export const breakOff: Trouble = async (route, arrive) => {
   await route.fulfill({ status: 502, headers: { 'Access-Control-Allow-Origin': '*' } });
 };
 
-/** A bad line between a person's window and the service. */
-export function createBadLine(page: Page, service: TestService, { token }: TestUser) {
+/** A bad line between a person's window, or all of them, and the service. */
+export function createBadLine(
+  page: Page | BrowserContext,
+  service: TestService,
+  { token }: TestUser,
+) {
   return {
     /** Strikes the next so many of these requests; answers how many are still to come. */
     async strike(
