@@ -30,7 +30,7 @@ import { emptyCache } from './profile';
 import { createShellRequests } from './shellRequests';
 import { createStorageRenewal } from './storageRenewal';
 
-const LONGEST_READING_MS = 1000;
+const LONGEST_PREPARING_MS = 1000;
 
 export interface EngineNeeds {
   /** Null where there is no display: then no window ever opens. */
@@ -71,7 +71,7 @@ export interface Engine {
   onWindowAllClosed(listener: () => void): Remover;
   /** While the desktop is locked, no page counts as looked at. */
   setLocked(isLocked: boolean): void;
-  /** Comes before the last window closes, so that a page can still tell what is stored. */
+  /** Comes before the last window closes, so that a page can still tell what is stored, and say goodbye. */
   prepareEnd(): Promise<void>;
   /** Ends the engine in an orderly way. Windows that are still open close without being asked. */
   close(): Promise<void>;
@@ -230,8 +230,10 @@ export function createEngine(needs: EngineNeeds): Engine {
       const [window] = openWindows();
       if (!window) return;
       const kept = renewal.keep(() => window.readLocalStorage());
+      const goodbyes = openWindows().map((one) => one.sayGoodbye());
+      const ready = Promise.all([kept, Promise.allSettled(goodbyes)]);
       // A page that hangs can't hold up the end; the next one has its turn.
-      await Promise.race([kept, wait(LONGEST_READING_MS, undefined, { ref: false })]);
+      await Promise.race([ready, wait(LONGEST_PREPARING_MS, undefined, { ref: false })]);
     },
     async close() {
       await runner.end();

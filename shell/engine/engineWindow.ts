@@ -255,6 +255,20 @@ export class EngineWindow implements ShellWindow {
     this.#tellPage(({ session }) => session.send('Input.dispatchKeyEvent', key));
   }
 
+  /**
+   * Before the whole application ends: what a page only sends as it goes would be lost with the engine.
+   * Its listeners hand the event what has to be waited for.
+   */
+  async sayGoodbye(): Promise<void> {
+    const expression = `(async () => {
+      const work = [];
+      const waitUntil = (one) => void work.push(one);
+      dispatchEvent(Object.assign(new Event('quitting'), { waitUntil }));
+      await Promise.allSettled(work);
+    })()`;
+    await this.#page?.session.send('Runtime.evaluate', { expression, awaitPromise: true });
+  }
+
   async readLocalStorage(): Promise<Record<string, string>> {
     const items = await this.#evaluate('JSON.stringify({ ...localStorage })');
     return JSON.parse(String(items));

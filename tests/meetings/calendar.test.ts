@@ -168,3 +168,20 @@ it('goes on in the main window with what was begun in the chat of the room', asy
   await page.getByText(actions.meetNowTitle).first().click();
   await expect.poll(() => field(page).inputValue()).toBe('Hasta lue');
 });
+
+it('sends an answer that was given just before the end of the application', async () => {
+  const starts_at = new Date().setHours(0, 0, 0, 0);
+  const body = { title: 'Puente', starts_at, ends_at: starts_at + 24 * 3_600_000 };
+  const invite_users = [ana.id];
+  const made = await service.request('POST', MEETINGS, {
+    token: ben.token,
+    body: { ...body, invite_users },
+  });
+  await page.getByRole('link', { name: tabs.meetings, exact: true }).first().click();
+  await page.getByRole('main').getByRole('button', { name: 'Puente' }).click();
+  await button(rsvp.accepted).click();
+  await tavio.quit();
+  const path = `${MEETINGS}/${made.body.data.meeting.id}`;
+  const read = await service.request('GET', path, { token: ana.token });
+  expect(read.body.data.meeting.my_response).toBe('accepted');
+});

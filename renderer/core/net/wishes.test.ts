@@ -59,6 +59,10 @@ it('waits for the end of a held key', async () => {
 
 it.each([
   ['the page goes', () => dispatchEvent(new Event('pagehide'))],
+  [
+    'the application ends',
+    () => dispatchEvent(Object.assign(new Event('quitting'), { waitUntil() {} })),
+  ],
   ['the person signs out', renewSessionSignal],
 ])('sends what still waits when %s, and nothing after that', async (_name, leave) => {
   const { told, tell, answer } = slowService();

@@ -17,7 +17,10 @@ interface Wish {
 const newest = new Map<string, Wish>();
 let session: AbortSignal | undefined;
 
-window.addEventListener('pagehide', sendAllNow);
+window.addEventListener('pagehide', () => void sendAllNow());
+addEventListener('quitting', (event) => {
+  (event as Event & { waitUntil(work: Promise<unknown>): void }).waitUntil(sendAllNow());
+});
 
 /**
  * Sends what the person has chosen, such as the time of one meeting, and answers nothing when they
@@ -55,18 +58,16 @@ export async function wish<Answer>(
 }
 
 /** Also what is under way: the engine drops it with the page. */
-function sendAllNow(): void {
+async function sendAllNow(): Promise<void> {
   const wishes = [...newest.values()];
   newest.clear();
-  for (const { send, overtaken } of wishes) {
-    overtaken.abort();
-    void Promise.resolve(send(GOODBYE)).catch(() => {});
-  }
+  for (const { overtaken } of wishes) overtaken.abort();
+  await Promise.allSettled(wishes.map(({ send }) => send(GOODBYE)));
 }
 
 /** Sent in the name of who leaves: the next person's would be another's wish. */
 function watchSession(): void {
   if (session === sessionSignal()) return;
   session = sessionSignal();
-  session.addEventListener('abort', sendAllNow, { once: true });
+  session.addEventListener('abort', () => void sendAllNow(), { once: true });
 }
