@@ -19,16 +19,16 @@ export interface Peer {
 
 /** A chat of nothing but voice notes, in front of the running application. */
 function VoiceChat({ peer }: { peer: Peer }) {
-  const { messages, updateMessage, sendFileMessage } = useMessagesStore();
+  const { messages, updateMessage, sendFile } = useMessagesStore();
 
   async function send({ address, seconds: duration }: RecordedNote) {
     const service = VoiceMessageService.getInstance();
     const recording = service.getLastRecordedBlob();
     if (!recording) throw new Error('There is no recording');
-    const file = await voiceNoteToMp3(recording);
-    const { size, type } = file;
-    const name = `voice_${Date.now()}.mp3`;
-    await sendFileMessage(peer.id, { uri: '', name, size, type, file, duration });
+    const note = await voiceNoteToMp3(recording);
+    const file = new File([note], `voice_${Date.now()}.mp3`, { type: note.type });
+    const { name, size, type } = file;
+    await sendFile({ receiverId: peer.id }, { name, size, type, duration, open: async () => file });
     service.revokeBlobUrl(address);
   }
 

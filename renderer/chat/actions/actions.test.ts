@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
-import { fileService, type PickedFile, useMessagesStore } from '../../conversations';
+import { type FileToSend, fileService, useMessagesStore } from '../../conversations';
 import { noticeStore } from '../../core/notices';
 import { signInAs } from '../../core/testing';
 import { GroupsStore, imageProcessing } from '../../people';
@@ -17,13 +17,21 @@ const initial = useMessagesStore.getState();
 const row = (id: string, fields: Partial<MessageRow> = {}) =>
   ({ id, text: id, ...fields }) as MessageRow;
 
-const sendFile = async (_id: string, { name }: PickedFile): Promise<MessageRow | null> => row(name);
-const sendFileMessage = vi.fn(sendFile);
-const sendGroupFileMessage = vi.fn(sendFile);
+/** What came out of each file that went, in the order of the store. */
+const sentFiles: { file: File; about: FileToSend; isGroup: boolean }[] = [];
+const prepared = vi.fn();
+const sendFile = vi.fn(async (target: object, about: FileToSend): Promise<MessageRow | null> => {
+  const file = await about.open(prepared);
+  if (!file) return null;
+  sentFiles.push({ file, about, isGroup: 'groupId' in target });
+  return row(file.name);
+});
+const sendFiles = vi.fn(async (target: object, files: FileToSend[]) => {
+  for (const file of files) await sendFile(target, file);
+});
 const sendText = async (_id: string, text: string): Promise<MessageRow | null> => row(text);
 const sendMessage = vi.fn(sendText);
 const sendGroupMessage = vi.fn(sendText);
-const soltarBurbujaDePreparacion = vi.fn();
 const updateMessage = vi.fn(async (_id: string, _news: Partial<MessageRow>) => {});
 /** Sizes in bytes of the files on the computer. */
 let disk: Record<string, number>;
@@ -34,10 +42,9 @@ beforeEach(() => {
   signInAs('me');
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   useMessagesStore.setState({
-    ...{ sendFileMessage, sendGroupFileMessage, sendMessage, sendGroupMessage, updateMessage },
-    pintarBurbujaDePreparacion: () => 'bubble',
-    soltarBurbujaDePreparacion,
+    ...{ sendFile, sendFiles, sendMessage, sendGroupMessage, updateMessage },
   });
+  sentFiles.length = 0;
   const dialog = async () => ({ success: true, filePaths: chosen });
   vi.stubGlobal('desktopApi', {
     openImageDialog: dialog,
@@ -47,7 +54,10 @@ beforeEach(() => {
       path in disk && !path.includes('locked')
         ? { success: true, data: btoa(path), size: disk[path] }
         : { success: false },
-    alComprimirVideo: () => () => {},
+    alComprimirVideo: (listener: (percent?: number) => void) => {
+      for (const percent of [undefined, 41.5]) listener(percent);
+      return () => {};
+    },
     comprimirVideo: async (path: string) => {
       const filePath = `${path}.small`;
       return filePath in disk ? { success: true, filePath, tempName: path } : { success: false };
@@ -68,7 +78,7 @@ afterEach(() => {
 });
 
 const notice = () => noticeStore.getState().aviso?.mensaje;
-const sentFiles = () => sendFileMessage.mock.calls.map(([, { name, type }]) => `${name} ${type}`);
+const filesThatWent = () => sentFiles.map(({ file: { name, type } }) => `${name} ${type}`);
 
 describe('files from the dialog', () => {
   const attachFromDialog = async (kind: 'document' | 'gallery', replyToId: string | null) =>
@@ -78,8 +88,8 @@ describe('files from the dialog', () => {
     chosen = Array.from({ length: 25 }, (_none, index) => `C:\\docs\\${index}.pdf`);
     disk = Object.fromEntries(chosen.map((path) => [path, 10]));
     await attachFromDialog('document', null);
-    expect(sentFiles()).toHaveLength(20);
-    expect(sentFiles()[0]).toBe('0.pdf application/pdf');
+    expect(filesThatWent()).toHaveLength(20);
+    expect(filesThatWent()[0]).toBe('0.pdf application/pdf');
     expect(notice()).toBe('files.uploadErrors.tooManyAtOnce');
   });
 
@@ -93,17 +103,17 @@ describe('files from the dialog', () => {
       '/a/song.mp3': 10,
     };
     await attachFromDialog('gallery', 'quoted');
-    expect(sentFiles()).toEqual(['trip.mp4 video/mp4']);
-    expect(sendFileMessage.mock.lastCall).toMatchObject({ 3: 'quoted', 5: 'bubble' });
-    expect(soltarBurbujaDePreparacion).toHaveBeenCalledTimes(2);
-    expect(notice()).toBe('files.uploadErrors.invalidFileType');
+    expect(filesThatWent()).toEqual(['trip.mp4 video/mp4']);
+    expect(sentFiles).toMatchObject([{ about: { name: 'trip.mov', repliedToId: 'quoted' } }]);
+    expect(prepared.mock.calls).toEqual([[41.5], [41.5]]);
+    expect(notice()).toBe('files.uploadErrors.fileTooLargeWithLimit');
   });
 
   it('goes on after one that can not be read', async () => {
     chosen = ['/a/locked.pdf', '/a/plan.pdf'];
     disk = { '/a/locked.pdf': 10, '/a/plan.pdf': 10 };
     await attachFromDialog('document', null);
-    expect(sentFiles()).toEqual(['plan.pdf application/pdf']);
+    expect(filesThatWent()).toEqual(['plan.pdf application/pdf']);
     expect(notice()).toBe('files.uploadErrors.processingError');
   });
 });
@@ -118,18 +128,19 @@ it('sends a picture that moves as it is, and draws a still one anew', async () =
         close() {}
       },
     );
-    await attachFiles(ANA, [new File(['x'], `${frameCount}.gif`, { type: 'image/gif' })], null);
+    attachFiles(ANA, [new File(['x'], `${frameCount}.gif`, { type: 'image/gif' })], null);
+    await vi.waitFor(() => expect(sentFiles).toHaveLength(frameCount));
   }
   const drawn = vi.mocked(imageProcessing.processFileForUpload).mock.calls;
   expect(drawn.map(([{ name }]) => name)).toEqual(['1.gif']);
-  expect(sentFiles()).toEqual(['1.gif image/gif', '2.gif image/gif']);
+  expect(filesThatWent()).toEqual(['1.gif image/gif', '2.gif image/gif']);
 });
 
 it('tells how large a refused file is', async () => {
   const film = new File([], 'film.mp4', { type: 'video/mp4' });
   Object.defineProperty(film, 'size', { value: 80 * MEBIBYTE });
   const translate = vi.spyOn(i18next, 't');
-  await attachFiles(ANA, [film], null);
+  attachFiles(ANA, [film], null);
   expect(translate).toHaveBeenCalledWith('files.uploadErrors.fileTooLargeWithLimit', {
     name: 'film.mp4',
     size: '80 MB',
@@ -143,43 +154,27 @@ it('calls an empty file empty, and not too large', async () => {
   expect(translate.mock.calls.map(([key]) => key)).toEqual(['call.chat.attachEmpty']);
 });
 
-describe('when another person signs in meanwhile', () => {
-  const files = ['a.pdf', 'b.pdf'].map(
-    (name) => new File(['x'], name, { type: 'application/pdf' }),
-  );
+it('tells the next person nothing of the files that were on their way', async () => {
+  chosen = ['/a/locked.pdf', '/a/large.mov'];
+  disk = { '/a/locked.pdf': 10, '/a/large.mov': 80 * MEBIBYTE };
+  const openLate = async (_target: object, about: FileToSend) => {
+    signInAs('ben');
+    expect(await about.open(prepared)).toBeNull();
+    return null;
+  };
+  sendFile.mockImplementationOnce(openLate).mockImplementationOnce(openLate);
+  await sendChosenFiles(ANA, chosen, null);
+  expect(sendFile).toHaveBeenCalledTimes(2);
+  expect(notice()).toBeUndefined();
+
+  signInAs('me');
   const leave = async () => {
     signInAs('ben');
-    return row('a.pdf');
+    return row('hola');
   };
-
-  it.each<[string, () => Promise<unknown>, number]>([
-    ['dropped files', () => attachFiles(ANA, files, null), 1],
-    ['chosen files', () => sendChosenFiles(ANA, ['/a.pdf', '/b.pdf'], null), 1],
-    [
-      'a picture that is made smaller',
-      () => {
-        vi.mocked(imageProcessing.processFileForUpload).mockImplementation(async (file) => {
-          await leave();
-          return { success: true, file };
-        });
-        return attachFiles(ANA, [new File(['x'], 'a.png', { type: 'image/png' })], null);
-      },
-      0,
-    ],
-    [
-      'messages sent on',
-      () => {
-        vi.spyOn(MessagesDatabase.getInstance(), 'getMessageById').mockImplementation(leave);
-        return forwardMessages(['m1'], ['ana'], []);
-      },
-      0,
-    ],
-  ])('no more goes out of %s', async (_name, send, count) => {
-    disk = { '/a.pdf': 10, '/b.pdf': 10 };
-    if (count > 0) sendFileMessage.mockImplementationOnce(leave);
-    await send();
-    expect(sendFileMessage.mock.calls.length + sendMessage.mock.calls.length).toBe(count);
-  });
+  vi.spyOn(MessagesDatabase.getInstance(), 'getMessageById').mockImplementation(leave);
+  await forwardMessages(['m1'], ['ana'], []);
+  expect(sendMessage).not.toHaveBeenCalled();
 });
 
 describe('sending messages on', () => {
@@ -204,7 +199,8 @@ describe('sending messages on', () => {
     expect(await forwardMessages(ids, ['ana', 'g1'], [])).toBe(true);
     expect(sendMessage.mock.calls.map(([id, text]) => [id, text])).toEqual([['ana', 'hola']]);
     // The video was not on this computer.
-    expect(sendGroupFileMessage.mock.calls.map(([, { size }]) => size)).toEqual([5, 6]);
+    const toGroup = sentFiles.filter(({ isGroup }) => isGroup).map(({ file }) => file.name);
+    expect(toGroup).toEqual(['f_cat.png', 'file']);
     const forwarded = updateMessage.mock.calls.filter(([, news]) => 'forwarded' in news);
     expect(forwarded).toHaveLength(6);
     expect(updateMessage).toHaveBeenCalledWith('hola', { forwarded: 1 });

@@ -13,7 +13,13 @@ import {
 } from '../previews';
 import type { AttachmentSource } from '../types';
 import { fileNameOf, formatMegabytes, pickedFileType } from './fileNames';
-import { type ChatTarget, isSenderSignedIn, refuseSize, sendPickedFile } from './sendPickedFile';
+import {
+  type ChatTarget,
+  isSenderSignedIn,
+  placeOf,
+  prepareFile,
+  refuseSize,
+} from './sendingFiles';
 
 /** One at a time: nothing in what is told of the progress says which video it belongs to. */
 const takeCompressor = createQueue(1);
@@ -33,19 +39,23 @@ export async function chooseFiles(source: AttachmentSource): Promise<string[]> {
   }
 }
 
-/** One after the other. What could not be sent is told to the person. */
+/** What could not be sent is told to the person. */
 export async function sendChosenFiles(
   target: ChatTarget,
   paths: string[],
   replyToId: string | null,
 ): Promise<void> {
   try {
-    let unreadable = 0;
-    for (const path of paths) {
-      if (!isSenderSignedIn(target)) return;
-      if (!(await sendPath(target, path, replyToId))) unreadable += 1;
-    }
-    if (unreadable > 0) showErrorNotice(i18next.t('files.uploadErrors.processingError'));
+    const chosen = await Promise.all(paths.map(describe));
+    if (!isSenderSignedIn(target)) return;
+    const files = chosen.filter(isAccepted).map((file) => ({
+      name: file.name,
+      size: file.size,
+      type: file.type,
+      repliedToId: replyToId,
+      open: (onPrepared: (percent: number) => void) => openChosen(target, file, onPrepared),
+    }));
+    await useMessagesStore.getState().sendFiles(placeOf(target), files);
   } catch (error) {
     tellNothingSent(error);
   }
@@ -74,39 +84,6 @@ export function refuseMore(): void {
   showErrorNotice(i18next.t('files.uploadErrors.tooManyAtOnce', { max: maxFilesPerPick }));
 }
 
-/** False when it could not be read. What is refused has been told to the person. */
-async function sendPath(
-  target: ChatTarget,
-  path: string,
-  replyToId: string | null,
-): Promise<boolean> {
-  const name = fileNameOf(path);
-  const type = pickedFileType(name);
-  if (isAllowedFileKind(name, type) !== true) {
-    logger.messaging.warn('[ChatScreen] Fichero descartado por su tipo:', type);
-    showErrorNotice(i18next.t('files.uploadErrors.invalidFileType'));
-    return true;
-  }
-  const chosen: FileOnDisk = { path, name, type, size: await sizeOf(path) };
-  if (!type.startsWith('video/')) {
-    return sendContent(target, chosen, { replyToId, bubbleId: null });
-  }
-
-  const { pintarBurbujaDePreparacion, soltarBurbujaDePreparacion } = useMessagesStore.getState();
-  const bubbleId = pintarBurbujaDePreparacion(
-    target.isGroup ? { groupId: target.id } : { receiverId: target.id },
-    // Only tells what is being prepared: nothing can be loaded from there.
-    { ...chosen, uri: `local-file://${path}` },
-  );
-  const video = await takeCompressor(() => compress(chosen, bubbleId));
-  try {
-    return await sendContent(target, video, { replyToId, bubbleId });
-  } finally {
-    // The store has taken the bubble of a sent file away already.
-    if (bubbleId) soltarBurbujaDePreparacion(bubbleId);
-  }
-}
-
 interface FileOnDisk {
   path: string;
   name: string;
@@ -117,44 +94,64 @@ interface FileOnDisk {
   tempName?: string;
 }
 
-async function sendContent(
-  target: ChatTarget,
-  content: FileOnDisk,
-  { replyToId, bubbleId }: { replyToId: string | null; bubbleId: string | null },
-): Promise<boolean> {
-  const { name, type, size } = content;
-  if (!isSenderSignedIn(target)) {
-    discard(content);
-    return true;
+async function describe(path: string): Promise<FileOnDisk> {
+  const name = fileNameOf(path);
+  return { path, name, type: pickedFileType(name), size: await sizeOf(path) };
+}
+
+/** What is refused has been told to the person. A video may still become small enough. */
+function isAccepted(file: FileOnDisk): boolean {
+  if (isAllowedFileKind(file.name, file.type) === true) {
+    return file.type.startsWith('video/') || isSmallEnough(file);
   }
+  logger.messaging.warn('[ChatScreen] Fichero descartado por su tipo:', file.type);
+  showErrorNotice(i18next.t('files.uploadErrors.invalidFileType'));
+  return false;
+}
+
+function isSmallEnough({ name, type, size }: FileOnDisk): boolean {
   const isPicture = type.startsWith('image/');
   const isSizeAllowed = isPicture
     ? size > 0 && size <= MAX_IMAGE_SOURCE_BYTES
     : isAttachmentSizeAllowed(size, type);
-  if (!isSizeAllowed) {
-    logger.messaging.warn('[ChatScreen] Fichero descartado por tamaño:', formatMegabytes(size));
-    refuseSize(name, size, isPicture ? MAX_IMAGE_SOURCE_BYTES : attachmentSizeLimit(type));
-    discard(content);
-    return true;
-  }
-  const read = await desktopApi.readFileAsBase64(content.path);
-  discard(content);
-  if (!read.success) {
+  if (isSizeAllowed) return true;
+  logger.messaging.warn('[ChatScreen] Fichero descartado por tamaño:', formatMegabytes(size));
+  refuseSize(name, size, isPicture ? MAX_IMAGE_SOURCE_BYTES : attachmentSizeLimit(type));
+  return false;
+}
+
+/** Null when it can't be sent, which the person has been told. */
+async function openChosen(
+  target: ChatTarget,
+  chosen: FileOnDisk,
+  onPrepared: (percent: number) => void,
+): Promise<File | null> {
+  const isVideo = chosen.type.startsWith('video/');
+  const content = isVideo ? await takeCompressor(() => compress(chosen, onPrepared)) : chosen;
+  try {
+    if (!isSenderSignedIn(target) || !isSmallEnough(content)) return null;
+    const read = await desktopApi.readFileAsBase64(content.path);
+    if (read.success) {
+      const { name, type } = content;
+      return await prepareFile(target, new File([base64ToBytes(read.data)], name, { type }));
+    }
     logger.messaging.error('[ChatScreen] Error leyendo archivo:', read.error);
-    return false;
+    if (isSenderSignedIn(target)) {
+      showErrorNotice(i18next.t('files.uploadErrors.processingError'));
+    }
+    return null;
+  } finally {
+    discard(content);
   }
-  const file = new File([base64ToBytes(read.data)], name, { type });
-  if (await sendPickedFile(target, file, replyToId, bubbleId)) {
-    logger.messaging.log('[ChatScreen] Archivo enviado:', name);
-  }
-  return true;
 }
 
 /** The video itself where it can't be made smaller. */
-async function compress(video: FileOnDisk, bubbleId: string | null): Promise<FileOnDisk> {
-  const { avanzarLaPreparacion } = useMessagesStore.getState();
+async function compress(
+  video: FileOnDisk,
+  onPrepared: (percent: number) => void,
+): Promise<FileOnDisk> {
   const stopWatching = desktopApi.alComprimirVideo((percent) => {
-    if (bubbleId && percent !== undefined) avanzarLaPreparacion(bubbleId, percent);
+    if (percent !== undefined) onPrepared(percent);
   });
   try {
     const answer = await desktopApi.comprimirVideo(video.path);

@@ -12,7 +12,7 @@ import { MessagesDatabase } from '../../store';
 import { parseMessageMetadata } from '../helpers';
 import { fetchFileOf } from './fetchFileOf';
 import { fileNameOf, sentFileType, UNKNOWN_TYPE } from './fileNames';
-import { type ChatTarget, isSenderSignedIn, sendFile } from './sendPickedFile';
+import { type ChatTarget, isSenderSignedIn, sendFile } from './sendingFiles';
 
 /** A large file for many people would fill the way to the main process, and hardly any would arrive. */
 const takePlace = createQueue(3);
@@ -93,7 +93,7 @@ function needsFile({ message_type: type }: MessageRow): boolean {
 /** Answers whether it could be sent; if not, the person has been told why. */
 async function sendAgain(
   message: MessageRow,
-  file: ForwardedFile | undefined,
+  file: File | undefined,
   target: ChatTarget,
 ): Promise<boolean> {
   const { message_type: type, text } = message;
@@ -112,10 +112,8 @@ async function sendText({ text, link_preview }: MessageRow, target: ChatTarget) 
   return send(target.id, text ?? '', null, parseStoredLinkPreview(link_preview));
 }
 
-type ForwardedFile = Parameters<typeof sendFile>[1];
-
 /** From this computer, or else from the service. Rejects when it can't be had. */
-async function openFile(message: MessageRow): Promise<ForwardedFile> {
+async function openFile(message: MessageRow): Promise<File> {
   const { file_local_path: localPath, metadata } = message;
   const details = parseMessageMetadata(metadata) ?? {};
   const givenName = nonEmptyText(details.filename) ?? nonEmptyText(details.original_filename);
@@ -126,8 +124,7 @@ async function openFile(message: MessageRow): Promise<ForwardedFile> {
   if (!read) throw new Error('The file is neither here nor at the service');
   const known = nonEmptyText(details.mime_type) ?? UNKNOWN_TYPE;
   const type = known === UNKNOWN_TYPE ? sentFileType(name) : known;
-  const file = new Blob([base64ToBytes(read.data)], { type });
-  return { name, type, file, size: read.size || file.size };
+  return new File([base64ToBytes(read.data)], name, { type });
 }
 
 async function readFile(path: string | null | undefined) {

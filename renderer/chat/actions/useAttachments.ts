@@ -5,7 +5,7 @@ import type { AttachmentSource } from '../types';
 import { attachFiles } from './attachFiles';
 import { chooseFiles, sendChosenFiles } from './attachFromDialog';
 import { forwardMessages } from './forwardMessages';
-import type { ChatTarget } from './sendPickedFile';
+import type { ChatTarget } from './sendingFiles';
 
 interface AttachmentsNeeds {
   target: ChatTarget;

@@ -16,6 +16,7 @@ import { fileService } from '../../conversations';
 import { nonEmptyText } from '../../core/net';
 import { IconButton, Spinner } from '../../core/ui';
 import { formatPositive, parseMessageMetadata } from '../helpers';
+import { wasLost } from '../items';
 import { ProgressRing, useMessageFile } from '../media';
 import { isSameMedia } from '../media/sameMedia';
 import type { DocumentMessageProps } from '../types';
@@ -45,7 +46,10 @@ function DocumentView({ message, isLocal, onContextMenu }: DocumentMessageProps)
     return card({ icon: <Icon size={20} />, details: t('documentMessage.expiredFile') });
   }
   if (file.isUnavailable) {
-    const details = <em>{t('documentMessage.notAvailable')}</em>;
+    const reason = wasLost(message)
+      ? 'files.uploadErrors.uploadError'
+      : 'documentMessage.notAvailable';
+    const details = <em>{t(reason)}</em>;
     return card({ icon: <FileX size={20} />, details, isMissing: true });
   }
   if (status === 'failed') {

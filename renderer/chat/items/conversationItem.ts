@@ -25,13 +25,23 @@ export function toChatItem(row: MessageRow, authorNames: AuthorNames): Conversat
     sentAt: row.sent_at,
     edited: Boolean(row.edited_at),
     forwarded: row.forwarded === 1,
-    kind: chatItemKind(row.message_type),
+    kind: wasLost(row) ? 'document' : chatItemKind(row.message_type),
     status: chatItemStatus(row),
     attachment: toChatAttachment(row),
     repliedToId: row.replied_to_message_id ?? null,
     translation: cachedTranslation(row),
     raw: row,
   };
+}
+
+/** One's own whose upload never ended: nobody has its file, and only the name tells what it was. */
+export function wasLost({ message_type, send_status, file_id, file_url }: MessageRow): boolean {
+  const hasFile = Boolean(file_id || file_url);
+  return (
+    send_status === 'failed' &&
+    !hasFile &&
+    ['image', 'video', 'document'].includes(message_type ?? '')
+  );
 }
 
 export function authorNameOf(row: MessageRow, authorNames: AuthorNames): string {

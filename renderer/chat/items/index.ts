@@ -6,9 +6,11 @@ export {
   parseReadBy,
   toChatAttachment,
   toChatItem,
+  wasLost,
 } from './conversationItem';
 export { InlineEditBox, type InlineEditBoxProps } from './InlineEditBox';
 export { MessageBubble, type MessageBubbleProps } from './MessageBubble';
+export { isUploading } from './messageMenu';
 export { OptionsButton, type OptionsButtonProps } from './OptionsButton';
 export { SendStatusIcon } from './SendStatusIcon';
 export {

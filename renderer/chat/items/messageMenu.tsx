@@ -24,17 +24,27 @@ interface MessageMenuOptions extends ChatItemActions {
   startEdit(): void;
 }
 
+export function isUploading({ raw }: ChatItem): boolean {
+  return asRecord(raw).file_status === 'uploading';
+}
+
 /** What one may do with a message now. */
 export function messageMenu(options: MessageMenuOptions, t: TFunction): MenuEntry[] {
   const { item, adapter, selection, onReply, onTranslate, onForward, onInfo, onDelete } = options;
   const { capabilities, canEdit, canDelete, remove } = adapter;
-  // A file on its way is no message yet that anything could refer to.
-  if (asRecord(item.raw).file_status === 'uploading') return [];
   const entry = (Icon: LucideIcon, label: string, onSelect: () => unknown): MenuEntry => ({
     icon: <Icon size={16} />,
     label,
     onSelect,
   });
+
+  const removal = capabilities.delete &&
+    canDelete(item) && {
+      ...entry(Trash2, t('call.chat.remove'), () => (onDelete ? onDelete(item) : remove(item.id))),
+      destructive: true,
+    };
+  // A file on its way is no message yet that anything could refer to.
+  if (isUploading(item)) return removal ? [removal] : [];
 
   const entries = [
     capabilities.reply && onReply && entry(Reply, t('chat.contextMenu.reply'), () => onReply(item)),
@@ -56,13 +66,7 @@ export function messageMenu(options: MessageMenuOptions, t: TFunction): MenuEntr
       onInfo &&
       entry(Info, t('chat.contextMenu.info'), () => onInfo(item)),
     selection && entry(ListChecks, t('chat.contextMenu.select'), () => selection.onEnter(item)),
-    capabilities.delete &&
-      canDelete(item) && {
-        ...entry(Trash2, t('call.chat.remove'), () =>
-          onDelete ? onDelete(item) : remove(item.id),
-        ),
-        destructive: true,
-      },
+    removal,
   ];
   return entries.filter((shown) => typeof shown === 'object');
 }

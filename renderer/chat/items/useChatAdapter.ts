@@ -76,7 +76,7 @@ function useItems(conversationId: string, isGroup: boolean) {
   const messages = useMemo(() => {
     // The store still holds those of the last conversation when another one is first drawn.
     const isOwn = (loaded[0]?.conversation_id ?? conversationId) === conversationId;
-    return withUploads(isOwn ? loaded : [], uploads, conversationId);
+    return withUploads(isOwn ? loaded : [], uploads);
   }, [loaded, uploads, conversationId]);
 
   const authorIds = useMemo(() => {

@@ -3,7 +3,7 @@ import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import type { MenuEntry } from '../../core/ui';
-import { MessageBubble, OptionsButton, useItemBubble } from '../items';
+import { isUploading, MessageBubble, OptionsButton, useItemBubble } from '../items';
 import type {
   ChatItem,
   ChatItemActions,
@@ -72,11 +72,11 @@ export function ImageGroupTile(props: ImageGroupTileProps) {
   const { item, plusN, onMore, onForward, onInfo, onDelete } = props;
   const { t } = useTranslation();
   const entries: MenuEntry[] = [];
-  if (onForward) {
+  if (onForward && !isUploading(item)) {
     const label = t('chat.contextMenu.forward');
     entries.push({ label, icon: <Forward size={16} />, onSelect: () => onForward(item) });
   }
-  if (onInfo && item.isMine) {
+  if (onInfo && item.isMine && !isUploading(item)) {
     const label = t('chat.contextMenu.info');
     entries.push({ label, icon: <Info size={16} />, onSelect: () => onInfo(item) });
   }

@@ -6,6 +6,7 @@ import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { watchAccount } from '../../store';
 import { getFileOpener, saveWithDialog } from '../helpers';
+import { wasLost } from '../items';
 
 /** The views' names in the log, and what they say there. */
 const TAGS = { image: 'ImageMessage', video: 'VideoMessage', document: 'DocumentMessage' };
@@ -133,9 +134,4 @@ export function useMessageFile(message: MessageRow, options: MessageFileOptions)
 
 function asTold({ file_status, file_local_path }: MessageRow): KnownFile {
   return { status: file_status, localPath: file_local_path, isUnavailable: false };
-}
-
-/** One's own whose upload ended with the window: nobody has its file. */
-function wasLost({ send_status, file_id, file_url }: MessageRow): boolean {
-  return send_status === 'failed' && !file_id && !file_url;
 }

@@ -5,8 +5,9 @@ export {
   type FileProgress,
   type PickedFile,
   revokeBlobUrl,
+  type UploadRefusal,
   type UploadResult,
 } from './pickedFile';
 export { readInPieces } from './readInPieces';
 export { fetchServerFile, fileReference, isGoneFromServer, type ServerFile } from './serverFile';
-export { uploadErrorText } from './upload';
+export { isBrokenUpload, uploadErrorText } from './upload';

@@ -104,7 +104,7 @@ describe('says why a file was refused', () => {
     [413, { error: 'FILE_TOO_LARGE', message: 'Máximo 5 MB' }, null, 'FILE_TOO_LARGE', /^Máximo/],
     [400, { error: 'NEW_RULE', message: 'Hoy no' }, null, 'NEW_RULE', /^Hoy no$/],
     [400, {}, null, 'UPLOAD_ERROR', /^No se ha podido enviar el archivo$/],
-    [502, '<html>', null, 'UPLOAD_ERROR', /^Error del servidor\./],
+    [502, '<html>', null, 'SERVER_ERROR', /^Error del servidor\./],
     [200, '<html>', null, 'RESPUESTA_ILEGIBLE', /^Sin conexión/],
   ])('%d %j', async (status, body, retryAfter, errorCode, text) => {
     const { request, result } = await begin(note, 'document', 'bea');

@@ -100,7 +100,7 @@ function readAnswer(request: XMLHttpRequest): UploadResult {
   }
   const refusal = body
     ? readRefusal(asRecord(body), request.getResponseHeader('Retry-After'))
-    : refused(i18next.t('files.uploadErrors.serverError'), 'UPLOAD_ERROR');
+    : refused(i18next.t('files.uploadErrors.serverError'), 'SERVER_ERROR');
   logger.messaging.error('❌ [FileService] Subida rechazada:', status, refusal);
   return refusal;
 }
@@ -126,6 +126,11 @@ function readRefusal(body: Record<string, unknown>, retryAfter: string | null): 
 
 function connectionFailure(errorCode: string): UploadRefusal {
   return refused(i18next.t('files.uploadErrors.connection'), errorCode);
+}
+
+/** Nothing is wrong with the file. */
+export function isBrokenUpload({ errorCode = '' }: UploadRefusal): boolean {
+  return ['NETWORK_ERROR', 'TIMEOUT', 'RESPUESTA_ILEGIBLE', 'SERVER_ERROR'].includes(errorCode);
 }
 
 function refused(error: string, errorCode: string): UploadRefusal {

@@ -17,4 +17,4 @@ export { inTurn, untilTurnsEnd } from './messageTurns';
 export { fetchPreviewPicture, toWirePreview } from './previewPicture';
 export { readSentTime } from './readSentTime';
 export { acknowledge } from './receiver';
-export { UploadRefused } from './sender';
+export { type NewFile, type Target, UploadRefused } from './sender';

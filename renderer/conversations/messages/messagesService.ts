@@ -18,9 +18,9 @@ import { nameStrangers } from './peerName';
 import { markAsRead, markConversationAsRead } from './readReceipts';
 import { receiveMessage, translateReceived } from './receiver';
 import {
+  newFileMessage,
   retryPendingMessages,
   sendFileMessage,
-  sendGroupFileMessage,
   sendGroupMessage,
   sendMessage,
 } from './sender';
@@ -40,8 +40,8 @@ export const messagesService = {
 
   sendMessage,
   sendGroupMessage,
+  newFileMessage,
   sendFileMessage,
-  sendGroupFileMessage,
   retryPendingMessages,
   repeatUnconfirmed,
 

@@ -13,11 +13,12 @@ import { currentUserHelper } from './currentUser';
 import { readIncomingMessage } from './incomingMessage';
 import { PREVIEW_IMAGE_WAIT_MS } from './previewPicture';
 import {
+  newFileMessage,
   retryPendingMessages,
   sendFileMessage,
-  sendGroupFileMessage,
   sendGroupMessage,
   sendMessage,
+  type Target,
 } from './sender';
 
 const database = MessagesDatabase.getInstance();
@@ -25,6 +26,13 @@ const PHOTO: PickedFile = { uri: 'blob:1', name: 'a.jpg', size: 3, type: 'image/
 const UPLOADED = { file_id: 'f1', file_url: '/files/f1', thumbnail_url: null };
 const preview = { url: 'https://a.org', domain: 'a.org', title: 'A', image: 'https://a.org/a.png' };
 const { image: _picture, ...withoutPicture } = preview;
+
+/** As the store does, once it is the file's turn. */
+async function sendPhoto(target: Target = { receiverId: 'bea' }): Promise<MessageRow | null> {
+  const row = newFileMessage(target, PHOTO);
+  await database.insertMessage(row);
+  return sendFileMessage(row, PHOTO);
+}
 
 let stored: Map<string, MessageRow>;
 let sent: object[];
@@ -81,9 +89,9 @@ it('says of each message what the service needs, and stores the same', async () 
   const rows = [
     await sendMessage('bea', { text: 'Hola', repliedToId: 'm0', metadata: { a: 1 } }),
     await sendGroupMessage('g1', { text: 'Hola' }),
-    await sendFileMessage('bea', { file: PHOTO }),
-    await sendGroupFileMessage('g1', { file: PHOTO }),
-  ];
+    await sendPhoto(),
+    await sendPhoto({ groupId: 'g1' }),
+  ] as MessageRow[];
   const direct = { conversation_type: 'direct', receiver_id: 'bea' };
   const group = { conversation_type: 'group', group_id: 'g1' };
   expect(sent).toEqual([
@@ -115,12 +123,25 @@ it.each([5, -5, 2 * 24 * 60, -2 * 24 * 60])(
   },
 );
 
-it('sends nothing for nobody, and no message whose file did not get there', async () => {
-  vi.mocked(fileService.uploadFile).mockResolvedValue({ success: false, error: 'Sin conexión' });
-  await expect(sendFileMessage('bea', { file: PHOTO })).rejects.toThrow('Sin conexión');
-  expect(stored.size).toBe(0);
-  await expect(sendGroupFileMessage('g1', { file: PHOTO })).rejects.toThrow('Sin conexión');
-  expect(stored.size).toBe(0);
+it('gives a file the time at which it goes out', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const chosenAt = Date.now();
+  vi.mocked(fileService.uploadFile).mockImplementation(async () => {
+    vi.setSystemTime(chosenAt + 90_000);
+    return { success: true, ...UPLOADED };
+  });
+  const row = await sendPhoto();
+  expect(row).toMatchObject({ sent_at: chosenAt + 90_000 });
+  expect(sent).toMatchObject([{ sent_at: chosenAt + 90_000 }]);
+});
+
+it('sends nothing for nobody, and no file that was refused or deleted meanwhile', async () => {
+  vi.mocked(fileService.uploadFile).mockResolvedValueOnce({ success: false, error: 'Hoy no' });
+  await expect(sendPhoto()).rejects.toThrow('Hoy no');
+  vi.spyOn(database, 'isGone').mockResolvedValueOnce(true);
+  expect(await sendPhoto()).toBeNull();
+  expect(sent).toEqual([]);
+  stored.clear();
   currentUserHelper.reset();
   localStorage.clear();
   await expect(sendMessage('bea', { text: 'Hola' })).rejects.toThrow(
@@ -138,7 +159,7 @@ describe('once another person is signed in', () => {
     };
   };
   const upload = { success: true, ...UPLOADED } as const;
-  it.each<[string, () => Promise<MessageRow>, () => void]>([
+  it.each<[string, () => Promise<MessageRow | null>, () => void]>([
     [
       'a text that was being stored',
       () => sendMessage('bea', { text: 'Hola' }),
@@ -151,12 +172,12 @@ describe('once another person is signed in', () => {
     ],
     [
       'a file that was being uploaded',
-      () => sendFileMessage('bea', { file: PHOTO }),
+      () => sendPhoto(),
       () => vi.mocked(fileService.uploadFile).mockImplementation(become(upload)),
     ],
     [
       'a file that was being copied',
-      () => sendFileMessage('bea', { file: PHOTO }),
+      () => sendPhoto(),
       () =>
         vi
           .mocked(fileService.saveLocalCopy)
@@ -164,7 +185,7 @@ describe('once another person is signed in', () => {
     ],
     [
       'a file for a group',
-      () => sendGroupFileMessage('g1', { file: PHOTO }),
+      () => sendPhoto({ groupId: 'g1' }),
       () => vi.mocked(fileService.uploadFile).mockImplementation(become(upload)),
     ],
   ])('nothing more is said of %s', async (_name, send, prepare) => {
@@ -190,8 +211,8 @@ it('leaves to the next connection what is written without one', async () => {
   vi.mocked(messagingSocketService.isConnected).mockReturnValue(false);
   await sendMessage('bea', { text: 'Hola' });
   await sendGroupMessage('g1', { text: 'Hola' });
-  await sendFileMessage('bea', { file: PHOTO });
-  await sendGroupFileMessage('g1', { file: PHOTO });
+  await sendPhoto();
+  await sendPhoto({ groupId: 'g1' });
   expect(sent).toEqual([]);
   expect([...stored.values()].map(({ send_status }) => send_status)).toEqual(
     Array(4).fill('pending'),

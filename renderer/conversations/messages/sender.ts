@@ -4,7 +4,13 @@ import { asRecord, safeJsonParse } from '../../core/net';
 import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
 import { serviceNow } from '../../core/times';
 import { holdAccount, MessagesDatabase, watchAccount } from '../../store';
-import { type FileProgress, fileService, type PickedFile } from '../files';
+import {
+  type FileProgress,
+  fileService,
+  isBrokenUpload,
+  type PickedFile,
+  type UploadRefusal,
+} from '../files';
 import { currentUserHelper } from './currentUser';
 import { parseStoredLinkPreview } from './linkPreview';
 import { refreshConversationUsername } from './peerName';
@@ -22,17 +28,24 @@ export interface TextMessage {
   onStored?: (row: MessageRow) => void;
 }
 
-export interface FileMessage {
-  file: PickedFile;
+export type Target = { receiverId: string } | { groupId: string };
+
+/** What is known of a file before it is read. */
+export interface NewFile extends Pick<PickedFile, 'name' | 'size' | 'type' | 'duration'> {
   caption?: string;
   repliedToId?: string | null;
-  onProgress?: (progress: FileProgress) => void;
-  /** Sees a group's message before its file is uploaded. */
-  onStored?: (row: MessageRow) => void;
 }
 
 /** Its message is for the person. */
-export class UploadRefused extends Error {}
+export class UploadRefused extends Error {
+  /** The file itself may well go another time. */
+  readonly isBreak: boolean;
+
+  constructor(refusal: UploadRefusal) {
+    super(refusal.error);
+    this.isBreak = isBrokenUpload(refusal);
+  }
+}
 
 /**
  * Each way of sending stores its message before it says a word to the service. Whatever happens in
@@ -67,46 +80,40 @@ async function sendText(
   return row;
 }
 
-/** Leaves nothing behind when the file can't be uploaded. */
-export function sendFileMessage(receiverId: string, message: FileMessage): Promise<MessageRow> {
-  return logFailure('❌ [MessageSender] Error enviando archivo:', async () => {
-    const checkAccount = holdAccount();
-    const started = newFileRow(directPlace(receiverId), message);
-    const row = { ...started, ...(await uploadFile(started, message, receiverId)) };
-    checkAccount();
-    await database.insertMessage(row);
-    checkAccount();
-    void refreshConversationUsername(row.conversation_id, receiverId);
-    handOver(withoutSender(row));
-    return row;
-  });
+/** Of a file that is still to be uploaded. */
+export function newFileMessage(target: Target, file: NewFile): MessageRow {
+  const { name: filename, size: file_size, type: mime_type, duration, caption = '' } = file;
+  const place = 'groupId' in target ? groupPlace(target.groupId) : directPlace(target.receiverId);
+  return {
+    ...newRow(place, caption, file.repliedToId),
+    message_type: fileService.getMessageType(mime_type, filename),
+    metadata: JSON.stringify({ filename, file_size, mime_type, duration }),
+  };
 }
 
-/** The message is stored before its file is uploaded, and goes when that fails. */
-export function sendGroupFileMessage(groupId: string, message: FileMessage): Promise<MessageRow> {
-  return logFailure('❌ [MessageSender] Error enviando archivo de grupo:', async () => {
-    const isSameAccount = watchAccount();
+/**
+ * Uploads the file of a stored message, which goes out then, and not with the time of its beginning: there,
+ * nobody would see it come. Null when it was deleted meanwhile.
+ */
+export function sendFileMessage(
+  row: MessageRow,
+  file: PickedFile,
+  onProgress?: (progress: FileProgress) => void,
+): Promise<MessageRow | null> {
+  return logFailure('❌ [MessageSender] Error enviando archivo:', async () => {
     const checkAccount = holdAccount();
-    const { uri, name, size, type } = message.file;
-    const started = newFileRow(groupPlace(groupId), message);
-    const metadata = JSON.stringify({ name, size, type, ...mergeFileMetadata(message.file, null) });
-    const early: MessageRow = { ...started, file_local_path: uri, metadata };
-    await database.insertMessage(early);
+    const uploaded = await uploadFile(row, file, onProgress);
     checkAccount();
-    message.onStored?.(early);
-    try {
-      const uploaded = await uploadFile(started, message, '', groupId);
-      checkAccount();
-      await database.updateMessage(started.id, uploaded);
-      checkAccount();
-      const row = { ...started, ...uploaded };
-      handOver(withoutSender(row));
-      return row;
-    } catch (error) {
-      // The page lets go of the file after this, so there is nothing to try again with.
-      if (isSameAccount()) await database.deleteMessage(started.id).catch(() => {});
-      throw error;
-    }
+    const changes = { ...uploaded, sent_at: serviceNow() };
+    await database.updateMessage(row.id, changes);
+    const isGone = await database.isGone(row.id);
+    checkAccount();
+    if (isGone) return null;
+    const { conversation_id, receiver_id, group_id } = row;
+    if (!group_id) void refreshConversationUsername(conversation_id, receiver_id);
+    const sent = { ...row, ...changes };
+    handOver(withoutSender(sent));
+    return sent;
   });
 }
 
@@ -199,25 +206,19 @@ function newTextRow(place: Place, message: TextMessage): MessageRow {
   };
 }
 
-function newFileRow(place: Place, { file, caption = '', repliedToId }: FileMessage): MessageRow {
-  return {
-    ...newRow(place, caption, repliedToId),
-    message_type: fileService.getMessageType(file.type, file.name),
-  };
-}
-
 /** Answers what the row tells of its file once the service has it. */
 async function uploadFile(
-  row: MessageRow,
-  { file, onProgress }: FileMessage,
-  receiverId: string,
-  groupId?: string,
+  { message_type, receiver_id, group_id }: MessageRow,
+  file: PickedFile,
+  onProgress?: (progress: FileProgress) => void,
 ): Promise<Partial<MessageRow>> {
   const checkAccount = holdAccount();
-  const type = row.message_type ?? 'document';
-  const upload = await fileService.uploadFile(file, type, receiverId, onProgress, groupId);
+  const type = message_type ?? 'document';
+  const receiver = group_id ? '' : receiver_id;
+  const groupId = group_id ?? undefined;
+  const upload = await fileService.uploadFile(file, type, receiver, onProgress, groupId);
   checkAccount();
-  if (!upload.success) throw new UploadRefused(upload.error);
+  if (!upload.success) throw new UploadRefused(upload);
   if (!upload.file_id) throw new Error('The service named no file');
   const copy = await fileService.saveLocalCopy(file, upload.file_id);
   const path = storableLocalPath(copy.success ? copy.localPath : file.uri);

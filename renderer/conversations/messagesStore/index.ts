@@ -1,4 +1,4 @@
 export { clearFirstLoadFailed, markFirstLoadFailed } from './firstLoad';
 export type { FileToSend, MessagesState, TextToSend } from './messagesState';
 export { useMessagesStore } from './messagesStore';
-export { withUploads } from './uploadBubbles';
+export { withUploads } from './runningUploads';

@@ -102,7 +102,7 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
 
     async marcarColgadosComoFallidos() {
       try {
-        const uploading = get().uploads.flatMap(({ messageId }) => messageId ?? []);
+        const uploading = get().uploads.map(({ messageId }) => messageId);
         const ids = await MessagesDatabase.getInstance().markOldPendingAsFailed(
           uploading,
           messagingSocketService.connectedMs(),

@@ -1,7 +1,7 @@
 import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
 import type { ConversationSummary } from '../conversationSummary';
-import type { FileProgress, PickedFile } from '../files';
-import type { RunningUpload } from './uploadBubbles';
+import type { NewFile, Target } from '../messages';
+import type { RunningUpload } from './runningUploads';
 
 /** What the screens read. */
 export interface MessagesData {
@@ -56,18 +56,10 @@ export interface MessagesActions {
 
   sendMessage(receiverId: string, ...message: TextToSend): Promise<MessageRow | null>;
   sendGroupMessage(groupId: string, ...message: TextToSend): Promise<MessageRow | null>;
-  sendFileMessage(receiverId: string, ...message: FileToSend): Promise<MessageRow | null>;
-  sendGroupFileMessage(groupId: string, ...message: FileToSend): Promise<MessageRow | null>;
-  /**
-   * Shows a file that must be prepared before it can be sent. Answers the bubble's id, with which
-   * the sending goes on in the same bubble; null without an open conversation.
-   */
-  pintarBurbujaDePreparacion(
-    target: { receiverId: string } | { groupId: string },
-    file: PickedFile,
-  ): string | null;
-  avanzarLaPreparacion(bubbleId: string, percent: number): void;
-  soltarBurbujaDePreparacion(bubbleId: string): void;
+  /** One after the other, also when the line is gone for a while. Those that don't go are marked. */
+  sendFiles(target: Target, files: FileToSend[]): Promise<void>;
+  /** At once; null when it didn't go. */
+  sendFile(target: Target, file: FileToSend): Promise<MessageRow | null>;
 
   editMessage(id: string, text: string): Promise<boolean>;
   /** For as long as the message says what was translated. */
@@ -95,13 +87,15 @@ export type TextToSend = [
   metadata?: Record<string, unknown>,
 ];
 
-export type FileToSend = [
-  file: PickedFile,
-  caption?: string,
-  repliedToId?: string | null,
-  onProgress?: (progress: FileProgress) => void,
-  preparationBubbleId?: string | null,
-];
+export interface FileToSend extends NewFile {
+  /**
+   * Reads it when its turn comes, and tells how far that is, in percent, when it takes long. Null when it can't
+   * go, which the person has been told.
+   */
+  open(onPrepared: (percent: number) => void): Promise<File | null>;
+  /** Whoever sends it keeps it, and asks the person what becomes of it when it doesn't go. */
+  isKept?: boolean;
+}
 
 export const EMPTY: MessagesData = {
   conversations: [],

@@ -60,6 +60,17 @@ class MessagingSocket {
     return this.connection.isConnected;
   }
 
+  async whenConnected(): Promise<void> {
+    if (this.isConnected()) return;
+    await new Promise<void>((resolve) => {
+      const end = () => {
+        this.off('connect', end);
+        resolve();
+      };
+      this.on('connect', end);
+    });
+  }
+
   /** For how long; 0 without a connection. */
   connectedMs(): number {
     return this.connection.connectedMs;

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import type { MessageRow } from '../../../bridge';
-import { type PickedFile, useMessagesStore } from '../../conversations';
+import { type FileToSend, useMessagesStore } from '../../conversations';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId, sameAccount } from '../../core/session';
@@ -22,41 +22,32 @@ export function isSenderSignedIn({ senderId }: Pick<ChatTarget, 'senderId'>): bo
   return sameAccount(senderId, currentAccountId());
 }
 
-/** Sends a file that somebody chose, dropped or pasted. Answers whether it went; if not, it said why. */
-export async function sendPickedFile(
-  target: ChatTarget,
-  picked: File,
-  replyToId: string | null,
-  bubbleId: string | null = null,
-): Promise<boolean> {
+/** The same for the store. */
+export function placeOf({ id, isGroup }: ChatTarget) {
+  return isGroup ? { groupId: id } : { receiverId: id };
+}
+
+/** A file that somebody chose, dropped or pasted, as it is sent. Null when it can't be; then it said why. */
+export async function prepareFile(target: ChatTarget, picked: File): Promise<File | null> {
   const isStill = picked.type.startsWith('image/') && !(await isAnimated(picked));
   const file = isStill ? await reduce(picked) : picked;
-  if (!isSenderSignedIn(target)) return false;
   const { name, size, type } = file;
-  if (!isAttachmentSizeAllowed(size, type)) {
-    logger.messaging.warn('[ChatScreen] Fichero descartado por tamaño tras reducirlo:', size);
-    refuseSize(name, size, attachmentSizeLimit(type));
-    return false;
-  }
-  return (await sendFile(target, { name, size, type, file }, { replyToId, bubbleId })) !== null;
+  if (isAttachmentSizeAllowed(size, type)) return file;
+  logger.messaging.warn('[ChatScreen] Fichero descartado por tamaño tras reducirlo:', size);
+  if (isSenderSignedIn(target)) refuseSize(name, size, attachmentSizeLimit(type));
+  return null;
 }
 
 /** Null when it could not be sent, which the person has been told. */
 export async function sendFile(
   target: ChatTarget,
-  file: Omit<PickedFile, 'uri'> & { file: Blob },
-  message: { caption?: string; replyToId?: string | null; bubbleId?: string | null },
+  file: File,
+  about: Pick<FileToSend, 'caption' | 'repliedToId' | 'duration' | 'isKept'>,
 ): Promise<MessageRow | null> {
   if (!isSenderSignedIn(target)) return null;
-  const { sendGroupFileMessage, sendFileMessage } = useMessagesStore.getState();
-  const send = target.isGroup ? sendGroupFileMessage : sendFileMessage;
-  const { caption, replyToId = null, bubbleId } = message;
-  const uri = URL.createObjectURL(file.file);
-  try {
-    return await send(target.id, { ...file, uri }, caption, replyToId, undefined, bubbleId);
-  } finally {
-    URL.revokeObjectURL(uri);
-  }
+  const { name, size, type } = file;
+  const { sendFile: send } = useMessagesStore.getState();
+  return send(placeOf(target), { ...about, name, size, type, open: async () => file });
 }
 
 export function refuseSize(name: string, size: number, limit: number): void {
