@@ -10,7 +10,9 @@ import type { MediaKind, OwnDevices } from './ownDevices';
 
 const TRIES = 4;
 /** The client itself hopes for ten seconds each time: what takes longer waits for the device. */
-const LONGEST_TRY_MS = 12_000;
+const LONGEST_TRY_MS = 15_000;
+/** As `withinTime` calls it. */
+const TOOK_TOO_LONG = 'TimeoutError';
 const MICROPHONE_AND_CAMERA = ['microphone', 'camera'] as const;
 
 /** Switches microphone and camera in a room as the person wants them, until the answer is called. */
@@ -81,7 +83,8 @@ class Follower {
     if (!failure) return;
     if (!this.devices.getWishes()[kind]) return this.takeOut(kind);
     // While the line is broken nothing is known of the device. The next connection tries again.
-    if (failure === CONNECTION_BROKE && this.room.state !== 'connected') return;
+    const saysNothing = failure === CONNECTION_BROKE || failure === TOOK_TOO_LONG;
+    if (saysNothing && this.room.state !== 'connected') return;
     this.devices.fail(kind, failure, isPress);
   }
 
@@ -130,18 +133,13 @@ class Follower {
 
   /** Answers the name of what went wrong. */
   private async settle(kind: MediaKind): Promise<string | undefined> {
-    const { localParticipant } = this.room;
     let triesLeft = TRIES;
     while (!this.isOver) {
       const look = this.looks[kind];
       const isWanted = this.devices.getWishes()[kind];
-      const isOn =
-        kind === 'microphone'
-          ? localParticipant.isMicrophoneEnabled
-          : localParticipant.isCameraEnabled;
       // "Off" is told in any case: while the client connects anew it shows both as off, and still sends
       // them again. It heeds this afterwards.
-      const failure = isWanted && isOn ? undefined : await this.switch(kind, isWanted);
+      const failure = isWanted && this.isOn(kind) ? undefined : await this.switch(kind, isWanted);
       if (look !== this.looks[kind]) continue;
       triesLeft -= 1;
       if (failure !== CONNECTION_BROKE || triesLeft === 0) return failure;
@@ -157,19 +155,23 @@ class Follower {
         : localParticipant.setCameraEnabled(on);
     try {
       await withinTime(switched, LONGEST_TRY_MS);
-      return undefined;
+      // The client gives up without a word while an earlier try still waits for the line.
+      return on && !this.isOn(kind) ? CONNECTION_BROKE : undefined;
     } catch (error) {
       logger.livekit.warn(`🎤 [Room] the ${kind} could not be turned ${on ? 'on' : 'off'}`, error);
       const failure = errorName(error);
-      // It may still open, when the person answers the browser's question at last.
-      if (failure === 'TimeoutError') {
-        switched.then(
-          () => this.follow(kind),
-          () => {},
-        );
+      if (failure === TOOK_TOO_LONG) {
+        // It may still open, when the person answers the browser's question at last.
+        const lookAgain = () => this.follow(kind);
+        switched.then(lookAgain, lookAgain);
       }
       return failure;
     }
+  }
+
+  private isOn(kind: MediaKind): boolean {
+    const { isMicrophoneEnabled, isCameraEnabled } = this.room.localParticipant;
+    return kind === 'microphone' ? isMicrophoneEnabled : isCameraEnabled;
   }
 }
 

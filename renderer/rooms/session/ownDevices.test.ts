@@ -88,7 +88,7 @@ it('tells of each device that can not be had, and of one that never opens', asyn
   });
   const { devices, me, settled, leave } = await enter();
   expect(onTrouble).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(15_000);
+  await vi.advanceTimersByTimeAsync(20_000);
   expect(onTrouble.mock.calls).toEqual([
     [{ kind: 'microphone', failure: 'TimeoutError', isAnswer: false }],
     [{ kind: 'camera', failure: 'Error', isAnswer: false }],
@@ -138,6 +138,27 @@ it('leaves no device on when the person hangs up while the connection is made an
   for (const publication of taken) room.emit('localTrackUnpublished', publication);
   await leave();
   expect(taken.map(({ track }) => track.mediaStreamTrack.readyState)).toEqual(['ended', 'ended']);
+});
+
+it('blames no device for a line that breaks while it opens', async () => {
+  const { devices, room, me, settled, leave } = await enter({ microphone: false, camera: false });
+  const { setMicrophoneEnabled } = me;
+  let goOn = () => {};
+  vi.spyOn(me, 'setMicrophoneEnabled').mockImplementationOnce(async (isOn) => {
+    await new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    await setMicrophoneEnabled.call(me, isOn);
+  });
+  devices.press('microphone');
+  room.state = 'reconnecting';
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([devices.getWishes().microphone, onTrouble.mock.calls]).toEqual([true, []]);
+  room.state = 'connected';
+  goOn();
+  await settled();
+  expect([me.onAir, onTrouble.mock.calls]).toEqual([['audio'], []]);
+  await leave();
 });
 
 it('opens a device again whose way into the room broke', async () => {
