@@ -41,10 +41,13 @@ async function beginAnew(): Promise<void> {
   await begin();
 }
 
+/** Its button lies on a screen that nobody reaches during a call with the assistant. */
+const SIGNS_OUT = 'the person signs out';
+
 /** What ends every call, and how the person comes back from it. */
 const CAUSES: [string, () => unknown, (() => Promise<unknown>)?][] = [
   ['the service begins anew', () => service.restart()],
-  ['the person signs out', () => ana.signOut(), () => ana.signIn()],
+  [SIGNS_OUT, () => ana.signOut(), () => ana.signIn()],
   ['the person is signed out from another computer', signOutElsewhere, () => ana.signIn()],
   ['Tavio quits', () => ana.quit(), begin],
   ['Tavio is killed', () => ana.kill(), beginAnew],
@@ -136,13 +139,16 @@ describe('a person and the assistant', () => {
   }
 
   it.each<(typeof CAUSES)[number]>([
-    ['they hang up', () => button(hangUp).click()],
     [
-      'another screen takes its place',
-      () => ana.main.getByRole('link', { name: es.tabs.account }).click(),
+      'they hang up, before which no other screen takes its place',
+      async () => {
+        await ana.main.getByRole('link', { name: es.tabs.account }).click();
+        await ana.main.getByText(es.actas.record.micBusyCall).waitFor();
+        await button(hangUp).click();
+      },
     ],
     ['the window closes', () => ana.main.close({ runBeforeUnload: true }), beginAnew],
-    ...CAUSES,
+    ...CAUSES.filter(([cause]) => cause !== SIGNS_OUT),
   ])('talk until %s', async (_cause, end, comeBack) => {
     await talk();
     await end();
