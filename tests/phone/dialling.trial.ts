@@ -76,13 +76,14 @@ it.each<[string, method: string, path: string, Trouble, times: number]>([
   expect((await countAnswered()) - before).toBe(1);
 });
 
-it('has no call left when the person leaves the screen', async () => {
-  const { tabs, phoneNumbers } = ana.texts;
+it('has no call left when the window is closed, in whatever moment', async () => {
+  const { phoneNumbers } = ana.texts;
   const before = await countAnswered();
   for (const moment of [phoneNumbers.call.connecting, phoneNumbers.call.talking]) {
     await dial();
     await page.getByText(moment).waitFor();
-    await page.getByRole('link', { name: tabs.calls }).click();
+    await page.evaluate(() => window.close());
+    await callButton().waitFor();
   }
   expect((await countAnswered()) - before).toBe(1);
 });
