@@ -42,7 +42,7 @@ export function PhoneCallView({ panel }: { panel: CallPanel }) {
             (isCut ? t('call.reconnecting') : t(`phoneNumbers.call.${progress}`))}
           {isOver && t('call.callEnded')}
         </p>
-        <PhoneCallSides sides={panel.sides} />
+        {!isOver && <PhoneCallSides sides={panel.sides} />}
         <CallSettings panel={panel} />
         <AnswerButton
           label={t('phoneNumbers.call.hangUp')}

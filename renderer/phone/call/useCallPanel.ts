@@ -12,6 +12,7 @@ import { useDestinationCheck } from './useDestinationCheck';
 import { usePhoneCall } from './usePhoneCall';
 
 const SETUP_REFRESH_MIN_MS = 2000;
+const ENDED_SHOWN_MS = 1500;
 const SETUP_PROBLEMS = ['caller_id_not_verified', 'caller_number_not_usable'];
 
 const CALLER_NUMBER = 'caller number';
@@ -25,7 +26,7 @@ export type CallPanel = ReturnType<typeof useCallPanel>;
 export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
   const api = usePhoneNumbersApi();
   const { call, hangUp, ...session } = usePhoneCall(api);
-  const isBusy = session.state !== 'idle';
+  const isBusy = useIsInSight(session.state !== 'idle');
   const { setup, failure, isLoading, reload } = useCallSetup(api);
   const isOpen = isBusy || setup?.canCallPhones === true;
 
@@ -148,6 +149,18 @@ function useCallerNumber() {
     void keepChoice(CALLER_NUMBER, chosen);
   };
   return [number, choose] as const;
+}
+
+/** Where the button to hang up was, the next press would dial another number: the call stays for a moment. */
+function useIsInSight(isUnderWay: boolean): boolean {
+  const [isInSight, setIsInSight] = useState(isUnderWay);
+  if (isUnderWay && !isInSight) setIsInSight(true);
+  useEffect(() => {
+    if (isUnderWay || !isInSight) return;
+    const timer = setTimeout(() => setIsInSight(false), ENDED_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [isUnderWay, isInSight]);
+  return isUnderWay || isInSight;
 }
 
 /** Who speaks what; the other person's language follows the country until somebody chooses it. */
