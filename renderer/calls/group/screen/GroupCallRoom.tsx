@@ -103,11 +103,12 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
       <div className="group-call-room stage">
         <header className="group-call-header">
           <h1 dir="auto">{groupName}</h1>
-          <p role="status">
-            {isReconnecting
-              ? t('meetings.room.reconnecting')
-              : t('groups.call.participants', { count: people.length + 1 })}
-          </p>
+          <p>{t('groups.call.participants', { count: people.length + 1 })}</p>
+          {isReconnecting && (
+            <p className="call-tone-warning" role="status">
+              {t('meetings.room.reconnecting')}
+            </p>
+          )}
         </header>
         <div className="group-call-stage">
           <VideoGrid
