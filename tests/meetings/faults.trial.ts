@@ -80,6 +80,14 @@ async function isBenAlone(): Promise<void> {
 
 it.each<[string, () => unknown]>([
   ['the service restarts', () => callers.service.restart()],
+  [
+    'the line breaks once more while her voice and picture are sent again',
+    async () => {
+      await callers.service.restart();
+      await anasRoom.waitForTimeout(3000);
+      await callers.service.restart();
+    },
+  ],
   ['the network is gone for ten seconds', () => loseNetwork('cut', 10_000)],
   [
     'the network is gone while her camera opens',
