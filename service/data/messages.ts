@@ -1,4 +1,5 @@
 import type { DataFile } from './dataFile';
+import { firstLink } from './firstLink';
 
 export const MESSAGE_TABLES = `
   -- Direct conversations; that of a group is the group itself.
@@ -355,10 +356,6 @@ export function correctText(
 ): MessageContent & { text: string } {
   const isSameLink = firstLink(text) === firstLink(String(content.text ?? ''));
   return { ...content, text, ...(!isSameLink && { link_preview: null }) };
-}
-
-function firstLink(text: string): string | undefined {
-  return text.match(/https?:\/\/\S+/)?.[0];
 }
 
 function parse(row: Row): Message {

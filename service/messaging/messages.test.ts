@@ -204,8 +204,17 @@ describe('a direct message', () => {
       service.request('PATCH', `/api/messages/${message.id}`, { token, body: { content } });
     expect((await edit(ben.token)).status).toBe(404);
     const edited = next(receiver, 'message_edited');
+    // The same link with the end of a sentence keeps its card.
+    await edit(ana.token, 'Hola: https://example.org.');
+    await edited;
+    const { messages: waiting } = await next(
+      service.connect('/messaging', ben.token),
+      'pending_messages',
+    );
+    expect(waiting.at(-1)).toMatchObject({ link_preview: message.link_preview });
+    const editedAgain = next(receiver, 'message_edited');
     expect((await edit(ana.token)).status).toBe(200);
-    expect(await edited).toMatchObject({ message_id: message.id, new_text: 'Hola' });
+    expect(await editedAgain).toMatchObject({ message_id: message.id, new_text: 'Hola' });
     const body = { user_id: ana.id };
     await service.request('POST', '/api/blocks', { token: ben.token, body });
     expect((await edit(ana.token, 'From somebody blocked')).status).toBe(200);

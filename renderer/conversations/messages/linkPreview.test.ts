@@ -43,6 +43,20 @@ describe('a preview that somebody sent', () => {
   });
 });
 
+it.each([
+  ['Mira https://a.org/x.', 'https://a.org/x'],
+  ['(https://a.org/x?y=1,2).', 'https://a.org/x?y=1,2'],
+  ['En https://a.org/Mercurio_(planeta), ¿no?', 'https://a.org/Mercurio_(planeta)'],
+  ['(véase https://a.org/Mercurio_(planeta)!)', 'https://a.org/Mercurio_(planeta)'],
+  ['请看https://a.org/x。谢谢', 'https://a.org/x'],
+  ['これhttps://a.org/x、それ', 'https://a.org/x'],
+  ['« https://a.org/x»', 'https://a.org/x'],
+  ['https://a.org/x/', 'https://a.org/x/'],
+  ['http://a.org/[x]]]', 'http://a.org/[x]'],
+])('finds in "%s" only the address', (text, address) => {
+  expect(new LinkPreviewService().extractFirstUrl(text)).toBe(address);
+});
+
 describe('the previews of a window', () => {
   afterEach(() => vi.unstubAllGlobals());
 

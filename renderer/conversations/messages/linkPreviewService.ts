@@ -1,18 +1,13 @@
 import type { LinkPreview } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../../core/desktop';
-
-const URLS = /https?:\/\/\S+/g;
+import { firstLink } from './firstLink';
 
 /** What the window knows of the pages behind links. */
 export class LinkPreviewService {
   private readonly cache = new Map<string, LinkPreview>();
 
-  extractUrls(text: string): string[] {
-    return text.match(URLS) ?? [];
-  }
-
   extractFirstUrl(text: string): string | null {
-    return this.extractUrls(text)[0] ?? null;
+    return firstLink(text) ?? null;
   }
 
   /** Whether a card that fits one of these texts also fits the other. */
