@@ -206,6 +206,13 @@ describe('sending messages on', () => {
     expect(updateMessage).toHaveBeenCalledWith('hola', { forwarded: 1 });
   });
 
+  it('sends a place on with its coordinates', async () => {
+    const metadata = { latitude: 41.4, longitude: 2.2 };
+    const place = row('', { message_type: 'location', metadata: JSON.stringify(metadata) });
+    expect(await forwardMessages(['here'], ['ana'], [{ ...place, id: 'here' }])).toBe(true);
+    expect(sendMessage).toHaveBeenCalledWith('ana', '', null, null, 'location', metadata);
+  });
+
   it('waits for all of them before it says that they went', async () => {
     sendGroupMessage.mockImplementationOnce(async () => {
       await new Promise((resolve) => setTimeout(resolve));

@@ -105,11 +105,17 @@ async function sendAgain(
   return row !== null;
 }
 
-async function sendText({ text, link_preview }: MessageRow, target: ChatTarget) {
+async function sendText(message: MessageRow, target: ChatTarget) {
   if (!isSenderSignedIn(target)) return null;
   const { sendGroupMessage, sendMessage } = useMessagesStore.getState();
   const send = target.isGroup ? sendGroupMessage : sendMessage;
-  return send(target.id, text ?? '', null, parseStoredLinkPreview(link_preview));
+  const { text, link_preview, message_type: type, metadata } = message;
+  // A place is nothing but its coordinates.
+  const place = type === 'location' ? parseMessageMetadata(metadata) : null;
+  const preview = parseStoredLinkPreview(link_preview);
+  return place
+    ? send(target.id, text ?? '', null, preview, 'location', place)
+    : send(target.id, text ?? '', null, preview);
 }
 
 /** From this computer, or else from the service. Rejects when it can't be had. */

@@ -154,13 +154,15 @@ function useRecipients() {
         }),
         groupsService.getUserGroupsFromDB(),
       ]);
+      const wasLeft = await Promise.all(groups.map(({ id }) => groupsService.wasLeft(id)));
+      const open = groups.filter((_group, place) => !wasLeft[place]);
       setRecipients([
         ...contacts.map((contact) => ({
           id: contact.userId || contact.id,
           names: [contact.username, contact.displayName],
           contact,
         })),
-        ...groups.map((group) => ({ id: group.id, names: [group.name], group })),
+        ...open.map((group) => ({ id: group.id, names: [group.name], group })),
       ]);
     } catch (error) {
       logger.messaging.error('❌ [ForwardModal] Error cargando destinatarios:', error);

@@ -44,12 +44,15 @@ const type = (text: string) =>
 it('sends on to people and groups in the order in which they were chosen', async () => {
   const load = vi.spyOn(contactsService, 'getContacts').mockRejectedValueOnce(new Error('offline'));
   load.mockResolvedValue([JOSE, EVA] as Contact[]);
-  vi.spyOn(groupsService, 'getUserGroupsFromDB').mockResolvedValue([GROUP as GroupRow]);
+  const groups = [GROUP, { id: 'g2', name: 'Viaje de antes' }] as GroupRow[];
+  vi.spyOn(groupsService, 'getUserGroupsFromDB').mockResolvedValue(groups);
+  vi.spyOn(groupsService, 'wasLeft').mockImplementation(async (id) => id === 'g2');
   const onForward = vi.fn();
   await open(<ForwardModal visible messageCount={1} onClose={() => {}} onForward={onForward} />);
   expect(page.container.textContent).toContain('chat.forwardTo.loadFailed');
   await press('common.retry');
   expect(buttons().at(-1)?.disabled).toBe(true);
+  expect(page.container.textContent).not.toContain('Viaje de antes');
   await press('Viaje');
   await press('@eva');
   await type('JOSE');
