@@ -170,14 +170,14 @@ interface FileMessageProps {
   onContextMenu?(event: MouseEvent): void;
 }
 
-export type DocumentMessageProps = FileMessageProps;
-
-export interface VideoMessageProps extends FileMessageProps {
+export interface DocumentMessageProps extends FileMessageProps {
   /** Of a file shared in a meeting. */
   downloadUrl?: string;
 }
 
-export interface ImageMessageProps extends VideoMessageProps {
+export type VideoMessageProps = DocumentMessageProps;
+
+export interface ImageMessageProps extends DocumentMessageProps {
   /** In pixels, like the next. */
   maxWidth?: number;
   maxHeight?: number;

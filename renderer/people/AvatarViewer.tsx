@@ -1,6 +1,6 @@
 import { UserRound, UsersRound, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { FullScreenLayer, IconButton } from '../core/ui';
+import { FullScreenLayer, IconButton, Picture } from '../core/ui';
 import { useAvatarImage } from './useAvatarImage';
 import './AvatarViewer.css';
 
@@ -37,7 +37,7 @@ function Viewer(props: Omit<AvatarViewerProps, 'visible'>) {
         </IconButton>
       </header>
       {url ? (
-        <img src={url} alt={displayName} draggable={false} onError={alPerderse} />
+        <Picture src={url} alt={displayName} onError={alPerderse} />
       ) : (
         <DefaultIcon size={160} />
       )}

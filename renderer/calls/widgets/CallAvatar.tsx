@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { classNames } from '../../core/ui';
+import { classNames, Picture } from '../../core/ui';
 import { useAvatarImage } from '../../people';
 import './CallAvatar.css';
 
@@ -26,7 +26,7 @@ export function CallAvatar(props: CallAvatarProps) {
       )}
     >
       {picture.url ? (
-        <img src={picture.url} alt={name} draggable={false} onError={picture.alPerderse} />
+        <Picture src={picture.url} alt={name} onError={picture.alPerderse} />
       ) : (
         <span role="img" aria-label={name}>
           {icon ?? initialsOf(name)}

@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import { createQueue, maxFilesPerPick, useMessagesStore } from '../../conversations';
+import { createQueue, fileService, maxFilesPerPick, useMessagesStore } from '../../conversations';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { base64ToBytes } from '../../core/helpers';
 import { logger } from '../../core/log';
@@ -110,7 +110,7 @@ function isAccepted(file: FileOnDisk): boolean {
 }
 
 function isSmallEnough({ name, type, size }: FileOnDisk): boolean {
-  const isPicture = type.startsWith('image/');
+  const isPicture = fileService.getFileType(type) === 'image';
   const isSizeAllowed = isPicture
     ? size > 0 && size <= MAX_IMAGE_SOURCE_BYTES
     : isAttachmentSizeAllowed(size, type);

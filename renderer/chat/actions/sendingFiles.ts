@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import type { MessageRow } from '../../../bridge';
-import { type FileToSend, useMessagesStore } from '../../conversations';
+import { type FileToSend, fileService, useMessagesStore } from '../../conversations';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { currentAccountId, sameAccount } from '../../core/session';
@@ -29,7 +29,8 @@ export function placeOf({ id, isGroup }: ChatTarget) {
 
 /** A file that somebody chose, dropped or pasted, as it is sent. Null when it can't be; then it said why. */
 export async function prepareFile(target: ChatTarget, picked: File): Promise<File | null> {
-  const isStill = picked.type.startsWith('image/') && !(await isAnimated(picked));
+  const isPicture = fileService.getFileType(picked.type) === 'image';
+  const isStill = isPicture && !(await isAnimated(picked));
   const file = isStill ? await reduce(picked) : picked;
   const { name, size, type } = file;
   if (isAttachmentSizeAllowed(size, type)) return file;

@@ -242,6 +242,13 @@ it('plays a video from this computer, and offers it again when it is not there',
   expect(desktop.readMediaFile).not.toHaveBeenCalled();
   await press('[aria-label="Reproducir el vídeo"]');
   await eventually(() => expect(find('dialog video')?.getAttribute('src')).toMatch(/^blob:/));
+
+  // Of a phone's video the engine may know the sound at most.
+  desktop.openFileWithSystem.mockResolvedValueOnce({ success: false, error: 'none' });
+  await act(async () => find('dialog video')?.dispatchEvent(new Event('error')));
+  expect(find('dialog')).toBeNull();
+  expect(desktop.openFileWithSystem).toHaveBeenCalledExactlyOnceWith(PATH);
+  await shows('1:05video.mp4No se pudo abrir el archivo');
   await page.unmount();
 
   desktop.mediaFileExists.mockResolvedValue({ exists: false });

@@ -17,11 +17,11 @@ import { nonEmptyText } from '../../core/net';
 import { IconButton, Spinner } from '../../core/ui';
 import { formatPositive, parseMessageMetadata } from '../helpers';
 import { wasLost } from '../items';
-import { ProgressRing, useMessageFile } from '../media';
+import { ProgressRing, useFileOpening, useMessageFile } from '../media';
 import { isSameMedia } from '../media/sameMedia';
 import type { DocumentMessageProps } from '../types';
 import { DocumentCard, type DocumentCardProps } from './DocumentCard';
-import { useDocumentOpening } from './useDocumentOpening';
+import { useDocumentCheck } from './useDocumentCheck';
 
 /** A document in a chat. A press fetches it, or opens it with the system's own program. */
 export const DocumentMessage = memo(
@@ -29,14 +29,16 @@ export const DocumentMessage = memo(
   isSameMedia(['id', 'file_id', 'file_local_path', 'file_status', 'file_download_progress']),
 );
 
-function DocumentView({ message, isLocal, onContextMenu }: DocumentMessageProps) {
+function DocumentView(props: DocumentMessageProps) {
+  const { message, isLocal, onContextMenu, downloadUrl } = props;
   const { t } = useTranslation();
   const metadata = parseMessageMetadata(message.metadata);
   const name = nonEmptyText(metadata?.filename) ?? t('chat.messageTypes.document');
   const size = formatPositive(metadata?.file_size, fileService.formatFileSize);
   const Icon = documentIcon(nonEmptyText(metadata?.mime_type) ?? '');
-  const file = useMessageFile(message, { kind: 'document', fileName: name });
-  const { open, problem } = useDocumentOpening(message, file, name);
+  const file = useMessageFile(message, { kind: 'document', fileName: name, downloadUrl });
+  const { open, problem } = useFileOpening(file, name);
+  useDocumentCheck(message, file);
   const { status, localPath, progress } = file;
 
   const card = (look: Omit<DocumentCardProps, 'name' | 'onContextMenu'>) => (

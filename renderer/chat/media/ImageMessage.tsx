@@ -3,7 +3,8 @@ import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { fileService } from '../../conversations';
 import { nonEmptyText } from '../../core/net';
-import { Spinner } from '../../core/ui';
+import { Picture, Spinner } from '../../core/ui';
+import { DocumentMessage } from '../bodies/DocumentMessage';
 import { formatPositive, parseMessageMetadata } from '../helpers';
 import type { ImageMessageProps } from '../types';
 import { ImageViewer } from './ImageViewer';
@@ -40,7 +41,9 @@ function ImageView(props: ImageMessageProps) {
   const { picture, isLoading, giveUp } = useMessagePicture(message, file);
   const [isViewerOpen, setIsViewerOpen] = useState(false);
   const [zoom, setZoom] = useState(1);
+  const [isTooLarge, setIsTooLarge] = useState(false);
   const { status, progress } = file;
+  if (isTooLarge) return <DocumentMessage {...props} />;
 
   const noticeSize = square ? { width: maxWidth, height: maxWidth } : { width: 160, height: 120 };
   if (status === 'expired' || (status !== 'failed' && file.isUnavailable)) {
@@ -76,7 +79,9 @@ function ImageView(props: ImageMessageProps) {
         onContextMenu={onContextMenu}
       >
         {isLoading ? <Spinner size={20} /> : !picture && <Image size={28} />}
-        {picture && <img src={picture} alt="" draggable={false} onError={giveUp} />}
+        {picture && (
+          <Picture src={picture} alt="" onError={giveUp} onTooLarge={() => setIsTooLarge(true)} />
+        )}
         {(isUploading || isDownloading) && (
           <MediaProgress
             isUploading={isUploading}

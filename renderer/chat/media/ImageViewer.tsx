@@ -1,10 +1,10 @@
 import { Save, X } from 'lucide-react';
-import { useCallback } from 'react';
+import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
 import { fetchServerFile } from '../../conversations';
 import { logger } from '../../core/log';
-import { FullScreenLayer, IconButton, wheelSteps } from '../../core/ui';
+import { FullScreenLayer, IconButton, Picture, wheelSteps } from '../../core/ui';
 import { useLoadedFile } from './useLoadedFile';
 import './ImageViewer.css';
 
@@ -29,6 +29,7 @@ export function ImageViewer(props: ImageViewerProps) {
   const { message, picture, zoom, onZoom, isSaving, onSave, onClose } = props;
   const { t } = useTranslation();
   const fullSize = useFullSizePicture(message);
+  const [refused, setRefused] = useState<string>();
   const changeZoom = (step: number) => onZoom(steppedZoom(zoom, step));
 
   return (
@@ -59,7 +60,12 @@ export function ImageViewer(props: ImageViewerProps) {
           <X size={18} />
         </IconButton>
       </div>
-      <img src={fullSize ?? picture} alt="" draggable={false} style={{ scale: zoom }} />
+      <Picture
+        src={fullSize && fullSize !== refused ? fullSize : picture}
+        alt=""
+        style={{ scale: zoom }}
+        onError={() => setRefused(fullSize ?? undefined)}
+      />
     </FullScreenLayer>
   );
 }

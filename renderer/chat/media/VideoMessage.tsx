@@ -5,12 +5,13 @@ import { fileService } from '../../conversations';
 import { logger } from '../../core/log';
 import { nonEmptyText } from '../../core/net';
 import { formatClock } from '../../core/times';
-import { IconButton } from '../../core/ui';
+import { IconButton, Picture } from '../../core/ui';
 import { formatPositive, parseMessageMetadata } from '../helpers';
 import type { VideoMessageProps } from '../types';
 import { MediaNotice } from './MediaNotice';
 import { MediaProgress } from './MediaProgress';
 import { isSameMedia } from './sameMedia';
+import { useFileOpening } from './useFileOpening';
 import { useMessageFile } from './useMessageFile';
 import {
   useAvailabilityCheck,
@@ -48,6 +49,7 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
   const [isWanted, setIsWanted] = useState(false);
   const [isPlaying, setIsPlaying] = useState(false);
   const video = usePlayableVideo(message, file, isWanted);
+  const { open, problem } = useFileOpening(file, fileName);
   useAvailabilityCheck(message, file);
   const { status, progress } = file;
 
@@ -92,7 +94,7 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
         onClick={press}
         onContextMenu={onContextMenu}
       >
-        {poster ? <img src={poster} alt="" draggable={false} /> : <Video size={28} />}
+        {poster ? <Picture src={poster} alt="" /> : <Video size={28} />}
         {isOnItsWay ? (
           <MediaProgress
             isUploading={isUploading}
@@ -112,12 +114,13 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
         <div className="video-message-caption">
           <p dir="auto">{fileName}</p>
           <p>
-            {[
-              formatPositive(metadata?.file_size, fileService.formatFileSize),
-              !isHere && t('documentMessage.tapToDownload'),
-            ]
-              .filter(Boolean)
-              .join(' • ')}
+            {problem ??
+              [
+                formatPositive(metadata?.file_size, fileService.formatFileSize),
+                !isHere && t('documentMessage.tapToDownload'),
+              ]
+                .filter(Boolean)
+                .join(' • ')}
           </p>
         </div>
       )}
@@ -132,7 +135,15 @@ function VideoView({ message, isLocal, onContextMenu, downloadUrl }: VideoMessag
             <Save size={16} />
           </IconButton>
           {video && (
-            <VideoPlayer visible={isPlaying} videoUri={video} onClose={() => setIsPlaying(false)} />
+            <VideoPlayer
+              visible={isPlaying}
+              videoUri={video}
+              onClose={() => setIsPlaying(false)}
+              onUnplayable={() => {
+                setIsPlaying(false);
+                void open();
+              }}
+            />
           )}
         </>
       )}

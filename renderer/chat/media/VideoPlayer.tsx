@@ -13,6 +13,8 @@ export interface VideoPlayerProps {
   /** A playable address. */
   videoUri: string;
   onClose(): void;
+  /** The engine knows no way to show it. */
+  onUnplayable(): void;
 }
 
 /** Plays a video in the whole window, from its start each time. */
@@ -20,7 +22,7 @@ export function VideoPlayer({ visible, ...rest }: VideoPlayerProps) {
   return visible && <OpenPlayer {...rest} />;
 }
 
-function OpenPlayer({ videoUri, onClose }: Omit<VideoPlayerProps, 'visible'>) {
+function OpenPlayer({ videoUri, onClose, onUnplayable }: Omit<VideoPlayerProps, 'visible'>) {
   const { t } = useTranslation();
   const video = useRef<HTMLVideoElement>(null);
   const [isPlaying, setIsPlaying] = useState(true);
@@ -81,11 +83,16 @@ function OpenPlayer({ videoUri, onClose }: Omit<VideoPlayerProps, 'visible'>) {
         onDurationChange={({ currentTarget }) =>
           setDuration(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0)
         }
-        onLoadedData={({ currentTarget: { duration: seconds, videoWidth, videoHeight } }) =>
-          logger.messaging.log('Video loaded:', { duration: seconds, videoWidth, videoHeight })
-        }
+        onLoadedData={({ currentTarget: { duration: seconds, videoWidth, videoHeight } }) => {
+          logger.messaging.log('Video loaded:', { duration: seconds, videoWidth, videoHeight });
+          // Where it only understands the sound, there is no error.
+          if (videoWidth === 0) onUnplayable();
+        }}
         onEnded={end}
-        onError={(event) => logger.messaging.error('Video error:', event.currentTarget.error)}
+        onError={(event) => {
+          logger.messaging.error('Video error:', event.currentTarget.error);
+          onUnplayable();
+        }}
       />
       <div
         className={classNames(

@@ -109,7 +109,9 @@ describe('the video player', () => {
         ?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })),
     );
 
+  const unplayable = vi.fn();
   beforeEach(async () => {
+    unplayable.mockClear();
     vi.useFakeTimers();
     vi.spyOn(HTMLMediaElement.prototype, 'pause').mockImplementation(function (this: HTMLElement) {
       this.dispatchEvent(new Event('pause'));
@@ -119,9 +121,21 @@ describe('the video player', () => {
     ) {
       this.dispatchEvent(new Event('play'));
     });
-    page = await render(<VideoPlayer visible videoUri="blob:1" onClose={onClose} />);
+    page = await render(
+      <VideoPlayer visible videoUri="blob:1" onClose={onClose} onUnplayable={unplayable} />,
+    );
   });
   afterEach(() => page.unmount());
+
+  it.each([
+    [0, 1],
+    [640, 0],
+  ])('leaves to another program what has a width of %i points', async (width, times) => {
+    const video = page.container.querySelector('video');
+    Object.defineProperty(video, 'videoWidth', { value: width });
+    await act(async () => video?.dispatchEvent(new Event('loadeddata')));
+    expect(unplayable).toHaveBeenCalledTimes(times);
+  });
 
   it('hides its controls while it plays, and keeps them while it is paused', async () => {
     await pass(2999);

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { linkPreviewService } from '../../conversations';
 import { nonEmptyText } from '../../core/net';
-import { breakable, classNames, IconButton } from '../../core/ui';
+import { breakable, classNames, IconButton, Picture } from '../../core/ui';
 import type { LinkPreviewCardProps } from '../types';
 import { openWebAddress } from './openWebAddress';
 import {
@@ -47,10 +47,9 @@ export function LinkPreviewCard(props: LinkPreviewCardProps) {
         {hasPicture && (
           <span className="link-card-picture">
             {picture && (
-              <img
+              <Picture
                 src={picture}
-                alt={title ?? preview.url}
-                draggable={false}
+                alt={title ?? preview.url ?? ''}
                 onError={() => setBroken(picture)}
               />
             )}

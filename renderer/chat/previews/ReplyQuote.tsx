@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { Picture } from '../../core/ui';
 import { type QuoteSummary, quoteLine } from './quotes';
 import { useQuoteThumbnail } from './useQuoteThumbnail';
 import './ReplyQuote.css';
@@ -9,7 +10,7 @@ export function ReplyQuote({ cita }: { cita: QuoteSummary & { hay: true } }) {
   const thumbnail = useQuoteThumbnail(cita.foto, { saltar: !cita.foto });
   return (
     <span className="reply-quote">
-      {thumbnail && <img src={thumbnail} alt="" draggable={false} />}
+      {thumbnail && <Picture src={thumbnail} alt="" />}
       <span dir="auto">{quoteLine(cita, t)}</span>
     </span>
   );

@@ -33,8 +33,11 @@ const REFUSED_TYPES = new Set([
   'application/x-apple-diskimage',
 ]);
 
-/** Systems disagree about the types of archives, and of older documents. */
-const KNOWN_EXTENSIONS = new Set([...OFFERED_EXTENSIONS, 'bz2', 'xz']);
+/** Systems disagree about the types of archives, of older documents, and of what phones and scanners make. */
+const KNOWN_EXTENSIONS = new Set([
+  ...[...OFFERED_EXTENSIONS, 'bz2', 'xz'],
+  ...['heic', 'heif', 'tif', 'tiff'],
+]);
 
 export function isAllowedFileKind(name: string, type: string): true | 'kind-not-allowed' {
   const extension = extensionOf(name);

@@ -26,9 +26,13 @@ const ICONS: Record<string, string> = {
   document: 'description',
 };
 
+/** What the engine can show. Of all others, such as phones' own format or scans, it would leave a grey field. */
+const SHOWN_PICTURES = /^image\/(p?jpe?g|a?png|gif|webp|avif|(x-ms-)?bmp|x-icon|svg\+xml)\b/;
+
 export function getFileType(mimeType: string): FileKind {
   const [family] = mimeType.split('/');
-  if (family === 'image' || family === 'video' || family === 'audio') return family;
+  if (family === 'image') return SHOWN_PICTURES.test(mimeType) ? 'image' : 'document';
+  if (family === 'video' || family === 'audio') return family;
   return /pdf|document|text|sheet|presentation/.test(mimeType) ? 'document' : 'other';
 }
 

@@ -15,6 +15,9 @@ it.each([
   ['video/mp4', 'playa.mp4', 'video'],
   ['application/zip', 'fotos.zip', 'document'],
   ['', 'voice_1.mp3', 'document'],
+  ['image/jpeg', 'playa.jpg', 'image'],
+  ['image/heic', 'IMG_1.HEIC', 'document'],
+  ['image/tiff', 'contrato.tiff', 'document'],
 ])('makes "%s" %s a message of type %s', (type, name, messageType) => {
   expect(fileService.getMessageType(type, name)).toBe(messageType);
 });

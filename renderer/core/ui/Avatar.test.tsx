@@ -19,6 +19,27 @@ it.each([
   await unmount();
 });
 
+it('draws no picture that would take the computer’s memory', async () => {
+  const { container, unmount } = await render(
+    <Avatar src="https://api.invalid/c.png" fallback="Ana" />,
+  );
+  const picture = container.querySelector('img');
+  expect(picture?.style.visibility).toBe('hidden');
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const loadAs = (width: number) => {
+    for (const side of ['naturalWidth', 'naturalHeight']) {
+      Object.defineProperty(picture, side, { value: width, configurable: true });
+    }
+    return act(async () => picture?.dispatchEvent(new Event('load')));
+  };
+  await loadAs(2000);
+  expect(picture?.style.visibility).toBe('');
+  await loadAs(22_400);
+  expect(container.textContent).toBe('A');
+  await unmount();
+  warned.mockRestore();
+});
+
 let setSource = (_: string) => {};
 function Person() {
   const [source, set] = useState('https://api.invalid/a/secret-name.png');

@@ -3,6 +3,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import { logger, urlTemplate } from '../log';
 import { usableAvatarUrl } from '../net';
 import { classNames } from './classNames';
+import { Picture } from './Picture';
 import { usePictureLoss } from './usePictureLoss';
 import './Avatar.css';
 
@@ -72,15 +73,7 @@ function Face(props: { address: string | undefined; name: string; initials: Reac
     logger.network.warn('[Avatar] No se pudo cargar la imagen:', urlTemplate(address));
     lose();
   };
-  return (
-    <img
-      className="avatar-face"
-      src={address}
-      alt={name}
-      draggable={false}
-      onError={showInitials}
-    />
-  );
+  return <Picture className="avatar-face" src={address} alt={name} onError={showInitials} />;
 }
 
 /** Somebody who is known by nothing but their number. */

@@ -29,6 +29,7 @@ export {
   type MenuProps,
 } from './Menu';
 export * from './media';
+export { Picture } from './Picture';
 export { Segments, type SegmentsProps } from './Segments';
 export { Select, type SelectProps } from './Select';
 export { SettingRow, type SettingRowProps } from './SettingRow';

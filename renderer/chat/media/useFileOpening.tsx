@@ -1,32 +1,13 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { MessageRow } from '../../../bridge';
-import { isFileHere, isGoneFromServer } from '../../conversations';
 import { logger } from '../../core/log';
 import { getFileOpener } from '../helpers';
-import type { MessageFile } from '../media';
+import type { MessageFile } from './useMessageFile';
 
-/** Opens a document, and finds out in time when there is none any more. */
-export function useDocumentOpening(
-  { file_id, file_url, group_id }: MessageRow,
-  { localPath, change }: MessageFile,
-  name: string,
-) {
+/** Opens a file with the system's own program. `problem` says why that didn't work. */
+export function useFileOpening({ localPath, change }: MessageFile, name: string) {
   const { t } = useTranslation();
   const [problem, setProblem] = useState<{ path: string; isRefused: boolean }>();
-
-  useEffect(() => {
-    let isOver = false;
-    const check = async () => {
-      if (localPath && (await isFileHere(localPath))) return;
-      const isGone = await isGoneFromServer({ file_id, file_url, group_id }, 'DocumentMessage');
-      if (isGone && !isOver) change({ isUnavailable: true });
-    };
-    void check();
-    return () => {
-      isOver = true;
-    };
-  }, [localPath, file_id, file_url, group_id, change]);
 
   const open = async () => {
     const opener = getFileOpener();
