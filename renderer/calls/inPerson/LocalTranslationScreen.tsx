@@ -2,7 +2,7 @@ import { ArrowLeftRight, Play, RefreshCw, Square } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useOfferedLanguages } from '../../core/configuration';
-import { Button, classNames, IconButton } from '../../core/ui';
+import { Button, classNames, IconButton, useChangingPlace } from '../../core/ui';
 import { type AudioDevices, useAudioDevices } from '../../rooms';
 import { LocalTranslationPanel } from './LocalTranslationPanel';
 import {
@@ -34,6 +34,7 @@ export function LocalTranslationScreen() {
   const obstacleId = useId();
   const levels = [useLevel(devices, one), useLevel(devices, two)];
 
+  const switchPlace = useChangingPlace<HTMLButtonElement>(session.isActive);
   const start = () => {
     if (isConfigured(one) && isConfigured(two)) session.start([one, two]);
   };
@@ -82,12 +83,13 @@ export function LocalTranslationScreen() {
         {panelOf(1)}
       </div>
       {session.isActive ? (
-        <Button variant="danger" size="lg" onClick={() => session.stop()}>
+        <Button ref={switchPlace} variant="danger" size="lg" onClick={() => session.stop()}>
           <Square size={16} aria-hidden />
           {t('localTranslation.stop')}
         </Button>
       ) : (
         <Button
+          ref={switchPlace}
           variant="primary"
           size="lg"
           disabled={obstacle !== null || session.isConnecting}

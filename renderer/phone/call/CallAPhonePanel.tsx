@@ -1,8 +1,8 @@
 import { Phone } from 'lucide-react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { phoneNumberInText, useCountryNames } from '../../core/phoneNumbers';
-import { AnswerButton, Button, classNames, ignorePointer } from '../../core/ui';
+import { AnswerButton, Button, classNames, useChangingPlace } from '../../core/ui';
 import { type DestinationVerdict, PhoneErrorText } from '../api';
 import { CallerIdVerification } from '../callerId';
 import { CallSettings } from './CallSettings';
@@ -24,9 +24,7 @@ export function CallAPhonePanel({ onBusyChange, onGetANumber }: CallAPhonePanelP
   const panel = useCallPanel(onBusyChange);
   const [isVerifying, setIsVerifying] = useState(false);
   const { setup, failure, isOpen, isBusy, problem } = panel;
-  const card = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the call and the keys take each other's place.
-  useLayoutEffect(() => ignorePointer(card.current), [isBusy]);
+  const card = useChangingPlace<HTMLDivElement>(isBusy);
   const verify = () => setIsVerifying(true);
   const codeStep = setup?.steps.find(({ id }) => id === 'phone_code');
   return (
