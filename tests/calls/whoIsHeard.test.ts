@@ -49,6 +49,9 @@ it('lets nobody across the table hear a call, and a call end no talk there', asy
   await ana.openSetup('ben');
   await ana.press(ana.main, ana.texts.call.callTo.replace('{{name}}', 'ben'));
   await ana.main.getByText(phoneNumbers.errors.call_in_progress).waitFor();
+  // Nor are their words sent to somebody else.
+  await ana.press(ana.main, ana.texts.voiceRecorder.record);
+  await ana.main.getByText(ana.texts.actas.record.micBusyCall).waitFor();
   const isMuted = screen.getByRole('button', { name: localTranslation.unmuteParticipant });
   expect(await isMuted.count()).toBe(0);
 

@@ -82,6 +82,16 @@ it('gives each person a window with their own pass and devices, and ends all of 
   expect(desktop.closeAllParticipantWindows).toHaveBeenCalledOnce();
 });
 
+it('does not begin during a call, which would hear both of them', async () => {
+  const endCall = MicrophoneArbiter.begin('call');
+  const { shown, unmount } = await renderHook(useInPersonSession, undefined);
+  await act(async () => shown.current.start(people));
+  expect(alert).toHaveBeenCalledWith(texts.phoneNumbers.errors.call_in_progress);
+  expect([shown.current.isActive, service.requests]).toEqual([false, []]);
+  endCall();
+  await unmount();
+});
+
 it('ends for both when the window of one of them is gone', async () => {
   const { shown, unmount } = await renderHook(useInPersonSession, undefined);
   const [tellClosed] = desktop.onParticipantWindowClosed.mock.calls[0] ?? [];
