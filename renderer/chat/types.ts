@@ -155,8 +155,6 @@ export interface ChatViewProps extends ChatItemActions {
 export interface ConversationItemBodyProps {
   item: ConversationItem;
   onUpdateMessage(id: string, changes: Partial<MessageRow>): void;
-  /** Code of the language that the other person prefers. */
-  senderLanguage?: string;
 }
 
 export interface MediaMessageBodyProps {

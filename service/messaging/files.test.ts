@@ -66,6 +66,7 @@ it('translates what its table knows and marks the rest', async () => {
   expect(await translate('Hola, ¿cómo estás?', 'en')).toBe('Hello, how are you?');
   expect(await translate('buenos dias. Muchas gracias', 'de')).toBe('Guten Morgen. Vielen Dank');
   expect(await translate('Llueve en Lugo', 'fr')).toBe('[fr] Llueve en Lugo');
+  expect(await translate('👍 https://a.org 10:30', 'fr')).toBe('👍 https://a.org 10:30');
 });
 
 it('answers a voice note with a spoken translation and its texts', async () => {
@@ -82,6 +83,7 @@ it('answers a voice note with a spoken translation and its texts', async () => {
   // An MP3 frame begins with eleven set bits.
   expect([...(archive['en.mp3']?.subarray(0, 2) ?? [])]).toEqual([0xff, 0xf3]);
   expect(JSON.parse(strFromU8(archive['metadata.json'] ?? new Uint8Array()))).toMatchObject({
+    source_language: 'es',
     source_audio: { transcribed_text: 'Mensaje de voz' },
     translations: { en: 'Voice message' },
   });

@@ -2,8 +2,12 @@ import { isLanguage } from '../configuration';
 import { ok, type Router, refuse, textOf } from '../http';
 import { findPhrase } from './phrases';
 
+/** Emojis, links and numbers are the same in every language. */
+const hasWords = (text: string) => /\p{L}/u.test(text.replace(/https?:\/\/\S+/g, ''));
+
 /** A whole text that the table knows, or one whose sentences it all knows, is translated. */
 export function translate(text: string, language: string): string {
+  if (!hasWords(text)) return text;
   const whole = findPhrase(text, language);
   if (whole) return whole;
   const sentences = [...text.matchAll(/([^.!?。！？]+)([.!?。！？]*)/g)];

@@ -21,8 +21,10 @@ export function addVoiceNoteCalls(router: Router): void {
     const language = String(form.get('target_language'));
     if (!(audio instanceof File) || audio.size === 0) return refuse(400, 'NO_FILE');
     if (!isLanguage(language)) return refuse(400, 'MISSING_REQUIRED_FIELD');
-    const source = String(form.get('source_language') ?? 'es');
-    const heard = translate('Mensaje de voz', isLanguage(source) ? source : 'es');
+    const told = String(form.get('source_language'));
+    const otherLanguage = language === 'es' ? 'en' : 'es';
+    const source = isLanguage(told) ? told : otherLanguage;
+    const heard = translate('Mensaje de voz', source);
     const metadata = {
       source_audio: { transcribed_text: heard },
       source_language: source,

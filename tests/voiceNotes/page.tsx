@@ -35,12 +35,7 @@ function VoiceChat({ peer }: { peer: Peer }) {
   return (
     <>
       {messages.map((message) => (
-        <VoiceMessageBubble
-          key={message.id}
-          message={message}
-          senderLanguage={peer.language}
-          onUpdateMessage={updateMessage}
-        />
+        <VoiceMessageBubble key={message.id} message={message} onUpdateMessage={updateMessage} />
       ))}
       <VoiceRecorder onRecordingComplete={send} onRecordingCancelled={() => {}} />
     </>

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
-import { useMessagesStore } from '../../conversations';
+import { useMessagesStore, writerLanguage } from '../../conversations';
 import { copyToClipboard } from '../../core/copyToClipboard';
 import { logger } from '../../core/log';
 import { nonEmptyText } from '../../core/net';
@@ -18,13 +18,11 @@ interface MessageActionsNeeds {
   modals: ChatModals;
   selectedMessages: MessageRow[];
   cancelSelection(): void;
-  /** The language that the other person prefers. */
-  idiomaDeQuienEscribe?: string;
 }
 
 /** What the dialogs and the selection bar do with messages. */
 export function useMessageActions(needs: MessageActionsNeeds) {
-  const { modals, selectedMessages, cancelSelection, idiomaDeQuienEscribe } = needs;
+  const { modals, selectedMessages, cancelSelection } = needs;
   const { t } = useTranslation();
 
   /** Each in turn; `remove` answers whether it worked. */
@@ -50,7 +48,7 @@ export function useMessageActions(needs: MessageActionsNeeds) {
       const { traducirMensaje: row } = modals;
       if (!row) return;
       try {
-        const result = await translateTextMessage(row, language, idiomaDeQuienEscribe);
+        const result = await translateTextMessage(row, language, await writerLanguage(row));
         if (!result.ok) {
           showErrorNotice(translationRefusalText(result, t));
           return;

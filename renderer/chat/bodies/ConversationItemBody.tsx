@@ -7,16 +7,10 @@ import './ConversationItemBody.css';
 
 /** What a message of a conversation says, inside its bubble. */
 export function ConversationItemBody(props: ConversationItemBodyProps) {
-  const { item, onUpdateMessage, senderLanguage } = props;
+  const { item, onUpdateMessage } = props;
   const { raw, text, isMine } = item;
   if (item.kind === 'audio') {
-    return (
-      <VoiceMessageBubble
-        message={raw}
-        senderLanguage={senderLanguage}
-        onUpdateMessage={onUpdateMessage}
-      />
-    );
+    return <VoiceMessageBubble message={raw} onUpdateMessage={onUpdateMessage} />;
   }
   const preview = parseStoredLinkPreview(raw.link_preview);
   const groupId = (raw.conversation_type === 'group' && raw.group_id) || undefined;

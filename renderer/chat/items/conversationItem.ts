@@ -76,10 +76,11 @@ export function chatItemStatus(row: Partial<Marks>): ChatItemStatus | undefined 
   return row.delivered === 1 ? 'delivered' : 'sent';
 }
 
-/** A translation made before the last correction is one of another text. */
+/** One made before the last correction is of another text, and one that says the same is none. */
 export function cachedTranslation(row: MessageRow): ChatItem['translation'] {
-  const { translated_text, translation_timestamp, edited_at } = row;
-  if (!translated_text || (translation_timestamp ?? 0) < (edited_at ?? 0)) return null;
+  const { text, translated_text, translation_timestamp, edited_at } = row;
+  if (!translated_text || translated_text === text) return null;
+  if ((translation_timestamp ?? 0) < (edited_at ?? 0)) return null;
   return {
     text: translated_text,
     toLang: row.translated_to ?? '',

@@ -28,7 +28,10 @@ export async function translateTextMessage(
     return { ok: false, motivo: 'mismoIdioma' };
   }
   const translation = await translationService.translate(row.text, source, targetLanguage);
-  if (translation.ok) return { ok: true, texto: translation.text };
+  if (translation.ok) {
+    const isSame = translation.text.trim() === row.text.trim();
+    return isSame ? { ok: false, motivo: 'mismoIdioma' } : { ok: true, texto: translation.text };
+  }
   const isOnline = navigator.onLine && callSocketService.isConnected();
   if (!isOnline) return { ok: false, motivo: 'sinConexion' };
   if (translation.reason === 'failed') return { ok: false, motivo: 'fallo' };

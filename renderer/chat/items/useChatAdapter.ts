@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { useMemo, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
-import { useMessagesStore, withUploads } from '../../conversations';
+import { useMessagesStore, withUploads, writerLanguage } from '../../conversations';
 import { showErrorNotice } from '../../core/notices';
 import { useGroupPeople } from '../../people';
 import type { ChatAdapter, ChatCapabilities, ChatItem, ConversationItem } from '../types';
@@ -127,7 +127,7 @@ function createActions(isGroup: boolean, receiver: string, endTyping: () => void
 
     async translate(item, language) {
       const row = rowOf(item);
-      const result = await translateTextMessage(row, language, row.detected_language);
+      const result = await translateTextMessage(row, language, await writerLanguage(row));
       if (!result.ok) return { ok: false, reason: result.motivo };
       await store().storeTranslation(row, { text: result.texto, language });
       return { ok: true };

@@ -1,8 +1,6 @@
 import { useCallback, useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useMessagesStore } from '../../conversations';
-import { useOfferedLanguages } from '../../core/configuration';
-import { getLanguageByCodeFromList } from '../../core/constants';
 import { logger } from '../../core/log';
 import { useWasLeft } from '../../people';
 import {
@@ -41,22 +39,13 @@ export function ChatScreen() {
   useMessageListeners();
   const wasLeft = useWasLeft(isGroup ? conversationId : undefined);
 
-  const theirLanguage = getLanguageByCodeFromList(
-    contact?.preferredLanguage ?? '',
-    useOfferedLanguages(),
-  )?.code;
   const receiver = isGroup ? conversationId : userId;
   const adapter = useChatAdapter(conversationId, isGroup, myId, receiver, wasLeft);
   const modals = useChatModals();
   const { selection, selectedMessages, cancelSelection } = useMessageSelection(messages);
   const target = { id: receiver, isGroup, senderId: myId };
   const attachments = useAttachments({ target, modals, cancelSelection });
-  const actions = useMessageActions({
-    modals,
-    selectedMessages,
-    cancelSelection,
-    idiomaDeQuienEscribe: contact?.preferredLanguage,
-  });
+  const actions = useMessageActions({ modals, selectedMessages, cancelSelection });
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does what the bar's first button does.
@@ -73,7 +62,7 @@ export function ChatScreen() {
         key={conversationId}
         adapter={adapter}
         draftOf={conversationId}
-        {...useDrawing(conversation, adapter, theirLanguage, modals)}
+        {...useDrawing(conversation, adapter, modals)}
         onPickAttachment={attachments.handleAttach}
         onDropFiles={attachments.handleAttachFiles}
         onSendVoice={(note) => sendVoiceNote(target, note)}
@@ -116,7 +105,6 @@ function useMessageListeners(): void {
 function useDrawing(
   { username, contact }: ShownConversation,
   { getById }: ConversationAdapter,
-  senderLanguage: string | undefined,
   modals: ChatModals,
 ) {
   const contactName = contact?.displayName || contact?.username || username;
@@ -138,10 +126,9 @@ function useDrawing(
       <ConversationItemBody
         item={item}
         onUpdateMessage={useMessagesStore.getState().updateMessage}
-        senderLanguage={senderLanguage}
       />
     ),
-    [senderLanguage],
+    [],
   );
   const renderReplyPreview = useCallback(
     ({ repliedToId, isMine }: ConversationItem, onJump?: () => void) =>

@@ -1,6 +1,6 @@
-export { isLongEnough, languageDetection } from './languageDetection';
+export { hasWords, languageDetection } from './languageDetection';
 export { retryWhileEngineBusy } from './retryWhileEngineBusy';
-export { senderPreferredLanguage } from './senderPreferredLanguage';
 export { getAutoTranslateTarget, setPreferredLanguageGetter } from './targetLanguage';
-export { translationService } from './translationService';
+export { type Translation, translationService } from './translationService';
 export { isFailedTranslation, pickTranslation } from './translations';
+export { forgetWriterLanguage, knownWriterLanguage, writerLanguage } from './writerLanguage';

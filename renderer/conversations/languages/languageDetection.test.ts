@@ -26,6 +26,8 @@ it.each([
   ['はい', 'ja'],
   ['네', 'ko'],
   ['  ok  ', null],
+  ['👍👍👍', null],
+  ['https://example.org/una-casa-verde', null],
   ['Ne vedem mâine la ora opt', null],
 ])('finds the language of "%s": %s', async (text, language) => {
   expect(await languageDetection.detectLanguage(text)).toBe(language);
@@ -77,6 +79,17 @@ describe('between languages that look alike', () => {
     const detected = await languageDetection.detectLanguageWithDisambiguation('Hola', sender);
     expect(detected).toEqual(expected);
   });
+});
+
+it.each([
+  ['了解', 'ja', 'ja'],
+  ['大丈夫！', 'zh', 'zh'],
+  ['了解', 'es', 'zh'],
+  ['Да', 'ru', 'ru'],
+  ['لا', 'ar', 'ar'],
+])('reads "%s" of a writer of %s as %s', async (text, writer, language) => {
+  const detected = await languageDetection.detectLanguageWithDisambiguation(text, writer);
+  expect(detected?.language).toBe(language);
 });
 
 it('judges a long text by its beginning', async () => {

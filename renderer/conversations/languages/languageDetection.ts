@@ -1,10 +1,13 @@
 import { ALL_LANGUAGES, getLanguageByCodeFromList, type Language } from '../../core/constants';
 import { logger } from '../../core/log';
 
-/** In characters, like the next one. */
-const MIN_TEXT_LENGTH = 3;
-/** Of these, one or two say as much as a word, and tell their language. */
+/** Links and addresses are the same in every language. */
+const ADDRESSES = /(https?:\/\/|www\.)\S+|[\w.+-]{1,64}@[\w.-]+/gi;
+/** Of these, one says as much as a word, and tells its language. */
 const WORD_SIGNS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+/** Both Chinese and Japanese write so, and this short nobody can tell them apart. */
+const SHORT_HAN = /^[\p{Script=Han}\P{L}]{1,10}$/u;
+const HAN_LANGUAGES = ['zh', 'ja'];
 /** A longer text tells nothing more about its language, and takes its time. */
 const MUESTRA_MAXIMA = 2000;
 const MIN_CONFIDENCE = 0.3;
@@ -71,11 +74,26 @@ export class LanguageDetection {
     return candidates;
   }
 
+  /**
+   * Whether a text may well be written in this language, however unsure that is. Two Han signs may be
+   * anything.
+   */
+  async mayBeIn(language: string, text: string): Promise<boolean> {
+    const sample = toSample(text);
+    if (!sample || SHORT_HAN.test(sample)) return false;
+    const guesses = await detect(sample);
+    return guesses.find((one) => this.isSupportedLanguage(one.language))?.language === language;
+  }
+
   /** Short texts look alike in many languages: then it is the one that their sender speaks. */
   async detectLanguageWithDisambiguation(
     text: string | null | undefined,
     senderLanguage?: string | null,
   ): Promise<DetectedLanguage | null> {
+    const isHanWriter = HAN_LANGUAGES.includes(senderLanguage ?? '');
+    if (senderLanguage && isHanWriter && SHORT_HAN.test(toSample(text) ?? '')) {
+      return { language: senderLanguage, confidence: SENDER_LANGUAGE_CONFIDENCE };
+    }
     const candidates = await this.detectLanguageWithConfidence(text);
     const [best, second] = candidates;
     if (!best) {
@@ -121,13 +139,19 @@ function loadDetector() {
   return detector;
 }
 
-/** Whether a text can tell anything of its language. */
-export function isLongEnough(text: string): boolean {
-  return text.trim().length >= MIN_TEXT_LENGTH || WORD_SIGNS.test(text);
+/** Whether there is anything in a text that reads otherwise in another language. */
+export function hasWords(text: string | null | undefined): boolean {
+  return toSample(text) !== null;
 }
 
 function toSample(text: string | null | undefined): string | null {
-  return text && isLongEnough(text) ? text.trim().slice(0, MUESTRA_MAXIMA) : null;
+  const words = text?.slice(0, MUESTRA_MAXIMA).replace(ADDRESSES, ' ').trim();
+  return words && tellsLanguage(words) ? words : null;
+}
+
+function tellsLanguage(text: string): boolean {
+  const letters = text.match(/\p{L}/gu)?.length ?? 0;
+  return WORD_SIGNS.test(text) || letters >= (/\p{Script=Latin}/u.test(text) ? 3 : 2);
 }
 
 /** Also in languages that nobody can choose here. */

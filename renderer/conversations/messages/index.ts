@@ -16,5 +16,5 @@ export { formatMessageTime } from './messageTimes';
 export { inTurn, untilTurnsEnd } from './messageTurns';
 export { fetchPreviewPicture, toWirePreview } from './previewPicture';
 export { readSentTime } from './readSentTime';
-export { acknowledge } from './receiver';
+export { acknowledge, detectLanguage } from './receiver';
 export { type NewFile, type Target, UploadRefused } from './sender';

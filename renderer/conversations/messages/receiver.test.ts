@@ -5,8 +5,13 @@ import { messagingSocketService } from '../../core/sockets';
 import { setAutoTranslate, storage } from '../../core/storage';
 import { signInAs } from '../../core/testing';
 import { contactsService } from '../../people';
-import { MessagesDatabase } from '../../store';
-import { languageDetection, setPreferredLanguageGetter, translationService } from '../languages';
+import { GroupsDB, MessagesDatabase } from '../../store';
+import {
+  languageDetection,
+  setPreferredLanguageGetter,
+  type Translation,
+  translationService,
+} from '../languages';
 import { currentUserHelper } from './currentUser';
 import { type IncomingChatMessage, readIncomingMessage } from './incomingMessage';
 import { messagesService } from './messagesService';
@@ -47,7 +52,7 @@ beforeEach(() => {
   });
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
   vi.spyOn(messagingSocketService, 'sendMessageDelivered').mockReturnValue();
-  vi.spyOn(translationService, 'translateText').mockResolvedValue('Buenos días');
+  vi.spyOn(translationService, 'translate').mockResolvedValue({ ok: true, text: 'Buenos días' });
   detect(0.9);
 });
 
@@ -79,6 +84,49 @@ it.each([
   expect([detected_language, translated_text]).toEqual([expected[0], expected[1]]);
 });
 
+describe('of somebody in a group who is no contact', () => {
+  const group_id = '0c9a8d8e-6c1f-4a55-9a34-1f2c3d4e5f60';
+  const receive = async (text: string, id = text) => {
+    const fields = { id, sender_id: 'ugo', group_id, text, sent_at: 1000 };
+    const written = readIncomingMessage(fields) as IncomingChatMessage;
+    const row = stored.get(id) ?? (await messagesService.receiveMessage(written));
+    await messagesService.translateReceived(row as MessageRow);
+  };
+  const asked = () =>
+    vi.mocked(translationService.translate).mock.calls.map(([text, source]) => [text, source]);
+
+  beforeEach(() => {
+    vi.mocked(languageDetection.detectLanguageWithDisambiguation).mockRestore();
+    vi.spyOn(GroupsDB.getInstance(), 'getCachedMember').mockResolvedValue(null);
+  });
+
+  it('translates short texts, too, but not what is in the reader’s language or in none', async () => {
+    const profile = { id: 'ugo', username: 'ugo', preferredLanguage: 'it' };
+    const ask = vi.spyOn(contactsService, 'getUserInfoById').mockResolvedValue(profile as never);
+    const own = ['Voy para allá', 'De nada'];
+    const none = ['👍👍👍', 'https://example.org/verde', '10:30', 'ugo@example.org'];
+    for (const text of ['Va bene', 'A dopo', 'Dove sei?', ...own, ...none]) await receive(text);
+    expect(asked()).toEqual([
+      ['Va bene', 'it'],
+      ['A dopo', 'it'],
+      ['Dove sei?', 'it'],
+    ]);
+    expect(ask).toHaveBeenCalledOnce();
+  });
+
+  it('asks again for what failed, and never for what stays as it is', async () => {
+    const translate = vi.mocked(translationService.translate);
+    translate.mockResolvedValueOnce({ ok: false, reason: 'failed' });
+    translate.mockResolvedValueOnce({ ok: false, reason: 'unsupported' });
+    await receive('Wo bist du gerade?');
+    expect(stored.get('Wo bist du gerade?')?.translated_text).toBeUndefined();
+    for (let opening = 0; opening < 3; opening += 1) await receive('Wo bist du gerade?');
+    translate.mockResolvedValueOnce({ ok: true, text: 'Bis später, Hamburg!' });
+    for (let opening = 0; opening < 3; opening += 1) await receive('Bis später, Hamburg!');
+    expect(translate).toHaveBeenCalledTimes(3);
+  });
+});
+
 it('stores and acknowledges a message while the service names no contacts', async () => {
   vi.mocked(contactsService.getContacts).mockReturnValue(new Promise(() => {}));
   await messagesService.receiveMessage(message);
@@ -91,17 +139,17 @@ it('stores and acknowledges a message while the service names no contacts', asyn
 });
 
 describe('while a text is being translated', () => {
-  let answer: (translation: string) => void;
+  let answer: (translation: Translation) => void;
   let translation: Promise<unknown>;
   beforeEach(async () => {
-    vi.mocked(translationService.translateText).mockReturnValueOnce(
+    vi.mocked(translationService.translate).mockReturnValueOnce(
       new Promise((resolve) => {
         answer = resolve;
       }),
     );
     const row = await messagesService.receiveMessage(message);
     translation = messagesService.translateReceived(row as MessageRow);
-    await vi.waitFor(() => expect(translationService.translateText).toBeCalled());
+    await vi.waitFor(() => expect(translationService.translate).toBeCalled());
   });
 
   it('it may be corrected, and keeps no translation of what it said before', async () => {
@@ -113,14 +161,14 @@ describe('while a text is being translated', () => {
       edited_at: 2000,
       link_preview: '{"url":"https://a.org"}',
     });
-    answer('Buenos días');
+    answer({ ok: true, text: 'Buenos días' });
     expect(await translation).toBeNull();
     expect(stored.get('m1')).toMatchObject({ ...changes, translated_text: null });
   });
 
   it('the account may change, and the next one gets nothing of it', async () => {
     signInAs('ben');
-    answer('Buenos días');
+    answer({ ok: true, text: 'Buenos días' });
     expect(await translation).toBeNull();
     expect(database.storeTranslation).not.toHaveBeenCalled();
   });

@@ -1,14 +1,16 @@
 import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
+import { currentAccountId } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { getAutoTranslate } from '../../core/storage';
 import { holdAccount, MessagesDatabase } from '../../store';
 import {
   getAutoTranslateTarget,
-  isLongEnough,
+  hasWords,
+  knownWriterLanguage,
   languageDetection,
-  senderPreferredLanguage,
   translationService,
+  writerLanguage,
 } from '../languages';
 import { currentUserHelper } from './currentUser';
 import { createQueue } from './fewAtOnce';
@@ -92,13 +94,14 @@ async function completeStored(
 }
 
 /** Never rejects: a message in an unknown language is better than none. */
-export async function detectLanguage(row: MessageRow): Promise<Partial<MessageRow>> {
-  const { text, sender_id: senderId } = row;
-  const isReadable = row.message_type === 'text' && isLongEnough(text);
-  if (row.is_local || !isReadable) return {};
+export async function detectLanguage(
+  row: MessageRow,
+  languageOf = knownWriterLanguage,
+): Promise<Partial<MessageRow>> {
+  if (!isForeignText(row)) return {};
   try {
-    const hint = senderPreferredLanguage(senderId);
-    const detected = await languageDetection.detectLanguageWithDisambiguation(text, hint);
+    const hint = await languageOf(row);
+    const detected = await languageDetection.detectLanguageWithDisambiguation(row.text, hint);
     if (!detected || detected.confidence < MIN_DETECTION_CONFIDENCE) return {};
     return {
       detected_language: detected.language,
@@ -110,25 +113,62 @@ export async function detectLanguage(row: MessageRow): Promise<Partial<MessageRo
   }
 }
 
+/** What is on its way: a text that has just come may be shown in a chat that opens. */
+const translating = new Map<string, Promise<Partial<MessageRow> | null>>();
+
 /**
  * Puts a received text into the person's own language when they wish it, once it is stored and shown:
  * the engine may be slow. Answers what that changes in its row, if anything. Never rejects.
  */
-export async function translateReceived(row: MessageRow): Promise<Partial<MessageRow> | null> {
-  const { text, is_local, detected_language: source } = row;
+export function translateReceived(row: MessageRow): Promise<Partial<MessageRow> | null> {
   const language = getAutoTranslate() && getAutoTranslateTarget();
-  const isWanted = !is_local && !row.translated_text && source !== language;
-  if (!isWanted || !source || !language) return null;
+  if (!language || !isForeignText(row) || isSettled(row, language)) return Promise.resolve(null);
+  const key = [currentAccountId(), row.id, row.text, language].join(' ');
+  const running =
+    translating.get(key) ?? translateInto(language, row).finally(() => translating.delete(key));
+  translating.set(key, running);
+  return running;
+}
+
+/** What stayed as it was is kept as its own translation: to ask again for it would change nothing. */
+function isSettled(
+  { text, translated_text, translated_to }: MessageRow,
+  language: string,
+): boolean {
+  return Boolean(translated_text) && (translated_text !== text || translated_to === language);
+}
+
+async function translateInto(
+  language: string,
+  row: MessageRow,
+): Promise<Partial<MessageRow> | null> {
+  const { text } = row;
   const checkAccount = holdAccount();
   try {
+    // In a short text the writer's language is a guess, too: the reader's own counts more.
+    if (await languageDetection.mayBeIn(language, text)) return null;
     return await takeTranslator(async () => {
       checkAccount();
-      const translation = await translationService.translateText(text, source, language);
+      const { detected_language: source } = row.detected_language
+        ? row
+        : await detectLanguage(row, writerLanguage);
       checkAccount();
-      return translation ? database.storeTranslation(row, { text: translation, language }) : null;
+      if (!source || source === language) return null;
+      const translation = await translationService.translate(text, source, language);
+      checkAccount();
+      if (!translation.ok && translation.reason === 'failed') return null;
+      const isChanged = translation.ok && translation.text.trim() !== text.trim();
+      return database.storeTranslation(row, {
+        text: isChanged ? translation.text : text,
+        language,
+      });
     });
   } catch (error) {
     logger.messaging.error('❌ [MessageReceiver] Error auto-traduciendo:', error);
     return null;
   }
+}
+
+function isForeignText({ is_local, message_type, text }: MessageRow): boolean {
+  return !is_local && message_type === 'text' && hasWords(text);
 }

@@ -3,6 +3,7 @@ import { logger } from '../../core/log';
 import { watchAccount } from '../../store';
 import { messagesService } from '../messages';
 import { changeConversation } from './conversationList';
+import { showTranslation } from './handlers/openMessages';
 import { addMessagesToState } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
@@ -16,6 +17,10 @@ type OpenConversationActions = Pick<
 /** The conversation on the screen, and as much of it as has been scrolled to. */
 export function createOpenConversation(set: SetState, get: GetState): OpenConversationActions {
   const openId = () => get().currentConversation?.id;
+  /** When they came, the translator may not have answered, or their language was not known. */
+  const translateMissed = (messages: MessageRow[]) => {
+    for (const message of messages) void showTranslation({ get, set }, message);
+  };
 
   return {
     setCurrentConversation: (currentConversation) => set({ currentConversation }),
@@ -49,6 +54,7 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
             isLoading: false,
           };
         });
+        translateMissed(page);
       } catch (error) {
         logger.messaging.error('Error cargando mensajes:', error);
         if (isSameAccount()) set({ error: 'Error al cargar mensajes', isLoading: false });
@@ -73,6 +79,7 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
           const added = older.page.filter(({ id }) => !known.has(id));
           return { messages: [...added, ...messages], hasMoreMessages: older.hasMoreMessages };
         });
+        translateMissed(older.page);
       } catch (error) {
         logger.messaging.error('Error cargando más mensajes:', error);
       } finally {

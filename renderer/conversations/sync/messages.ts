@@ -1,9 +1,13 @@
 import type { MessageRow } from '../../../bridge';
-import { logger } from '../../core/log';
 import { serviceNow } from '../../core/times';
 import { findSyncedMessages, MessagesDatabase, type SyncedMessage } from '../../store';
-import { isLongEnough, languageDetection } from '../languages';
-import { correctedText, inTurn, readIncomingMessage, readSentTime } from '../messages';
+import {
+  correctedText,
+  detectLanguage,
+  inTurn,
+  readIncomingMessage,
+  readSentTime,
+} from '../messages';
 import type { SyncMessage, SyncMessagePatch } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
@@ -91,7 +95,8 @@ async function localMessageFromSync(item: SyncMessage, run: SyncRun): Promise<Me
     run.homeless += 1;
     return null;
   }
-  return { ...row, ...(await detectLanguage(row, run)) };
+  await run.untilContactsKnown();
+  return { ...row, ...(await detectLanguage(row)) };
 }
 
 /** Null for a message without a conversation. */
@@ -130,23 +135,6 @@ function otherPerson(conversationId: string, userId: string): string {
   return conversationId.split('_').find((id) => id !== userId) ?? conversationId;
 }
 
-/** Never rejects: a message in an unknown language is better than none. */
-async function detectLanguage(row: MessageRow, run: SyncRun): Promise<Partial<MessageRow>> {
-  if (row.is_local || !isLongEnough(row.text)) return {};
-  try {
-    const hint = await run.languageOf(row.sender_id);
-    const detected = await languageDetection.detectLanguageWithDisambiguation(row.text, hint);
-    if (!detected) return {};
-    return {
-      detected_language: detected.language,
-      detection_confidence: detected.confidence,
-    };
-  } catch (error) {
-    logger.messaging.warn('[SyncService] No se pudo detectar el idioma:', error);
-    return {};
-  }
-}
-
 async function changeMessage(
   id: string,
   changes: Partial<MessageRow>,
@@ -169,5 +157,6 @@ async function readCorrection(
 ): Promise<Partial<MessageRow>> {
   const row = await database.getMessage(id);
   if (!row || row.text === text || (row.edited_at ?? 0) > run.answeredAt) return {};
-  return { ...correctedText(text, row.text), ...(await detectLanguage({ ...row, text }, run)) };
+  await run.untilContactsKnown();
+  return { ...correctedText(text, row.text), ...(await detectLanguage({ ...row, text })) };
 }

@@ -2,7 +2,6 @@ import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
 import { contactsService } from '../../people';
-import { senderPreferredLanguage } from '../languages';
 
 /** A service that is slow to name the contacts must not keep the messages from being stored. */
 const CONTACTS_WAIT_MS = 2000;
@@ -18,8 +17,8 @@ export interface SyncRun {
    * database may be that of the next account by then, and two accounts can share conversations.
    */
   checkAccount(): void;
-  /** As far as the contacts are known. The first question waits a moment for them. */
-  languageOf(senderId: string): Promise<string | undefined>;
+  /** They tell in which language people write. Waits a moment for them, and never rejects. */
+  untilContactsKnown(): Promise<unknown>;
   /** How old the latest answer is, by the service's clock. */
   answeredAt: number;
   /** Messages that belong to no conversation here. */
@@ -38,10 +37,9 @@ export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolea
     checkAccount() {
       if (!run.isCurrent()) throw new Error('ACCOUNT_CHANGED');
     },
-    async languageOf(senderId) {
+    untilContactsKnown() {
       contacts ??= withinTime(contactsService.getContacts(), CONTACTS_WAIT_MS).catch(() => {});
-      await contacts;
-      return senderPreferredLanguage(senderId);
+      return contacts;
     },
     answeredAt: Date.now(),
     homeless: 0,

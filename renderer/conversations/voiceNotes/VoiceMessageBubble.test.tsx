@@ -150,7 +150,7 @@ describe('by itself', () => {
     expect(text()).not.toContain('Opciones de Audio');
   });
 
-  it('begins anew when it learns the sender’s language meanwhile', async () => {
+  it('begins anew when the person chooses another language meanwhile', async () => {
     let finishFirst = (_result: typeof SPOKEN) => {};
     translateFromUrl.mockImplementationOnce(
       () =>
@@ -161,14 +161,12 @@ describe('by itself', () => {
     await show({});
     await pass(500);
     expect(text()).toContain('Procesando...');
-    await act(async () => change({ senderLanguage: 'en' }));
+    const user = { id: 'ana', preferredLanguage: 'fr' } as UserRecord;
+    await act(async () => AuthStore.setState({ user }));
     await pass(500);
     finishFirst(SPOKEN);
     await pass(0);
-    expect(translateFromUrl.mock.calls.map(([, , , language]) => language)).toEqual([
-      undefined,
-      'en',
-    ]);
+    expect(translateFromUrl.mock.calls.map(([, language]) => language)).toEqual(['es', 'fr']);
     expect(onUpdateMessage).toHaveBeenCalledOnce();
   });
 

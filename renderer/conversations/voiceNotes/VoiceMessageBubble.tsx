@@ -16,8 +16,6 @@ import './VoiceMessageBubble.css';
 
 export interface VoiceMessageBubbleProps {
   message: MessageRow;
-  /** Of the person the conversation is with, when it is known. */
-  senderLanguage?: string | null;
   onUpdateMessage: (id: string, changes: Partial<MessageRow>) => unknown;
 }
 

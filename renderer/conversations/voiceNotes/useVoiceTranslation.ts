@@ -19,13 +19,11 @@ interface VoiceNote {
   message: MessageRow;
   /** Where its audio can be read; empty until it is there. */
   url: string;
-  /** Of the person the conversation is with, when it is known. */
-  senderLanguage?: string | null;
   onUpdateMessage: (id: string, changes: Partial<MessageRow>) => unknown;
 }
 
 /** What is known of a note in other words and another voice, and the way to have it made. */
-export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMessage }: VoiceNote) {
+export function useVoiceTranslation({ message, url, onUpdateMessage }: VoiceNote) {
   const [translation, setTranslation] = useState(() => storedTranslation(message));
   const [displayOptions, showOptions] = useState(() =>
     parseDisplayOptions(message.display_options),
@@ -73,7 +71,6 @@ export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMess
   useEffect(() => {
     if (!isWaiting || !getAutoTranslate()) return;
     const order: TranslationOrder = {
-      sourceLanguage: senderLanguage,
       targetLanguage,
       gender,
       displayOptions: SHOW_ALL,
@@ -81,7 +78,7 @@ export function useVoiceTranslation({ message, url, senderLanguage, onUpdateMess
     };
     const timer = setTimeout(() => void translateByItself(order), AUTOMATIC_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [isWaiting, senderLanguage, targetLanguage, gender]);
+  }, [isWaiting, targetLanguage, gender]);
 
   return {
     translation,
