@@ -18,7 +18,7 @@ const newest = new Map<string, Wish>();
 let session: AbortSignal | undefined;
 
 window.addEventListener('pagehide', () => void sendAllNow());
-addEventListener('quitting', (event) => {
+window.addEventListener('quitting', (event) => {
   (event as Event & { waitUntil(work: Promise<unknown>): void }).waitUntil(sendAllNow());
 });
 
