@@ -51,10 +51,10 @@ it.each([
   expect(MicrophoneArbiter.has('call')).toBe(false);
 });
 
-it('tells who asks whether the person is in a call of one with a telephone, and of its end', async () => {
+it.each(['call', 'meeting'] as const)('tells who asks of each %s, and of its end', async (kind) => {
   const seen: boolean[] = [];
   const stop = onCallChanges(() => seen.push(isInCall()));
-  const end = await act(async () => MicrophoneArbiter.begin('call'));
+  const end = await act(async () => MicrophoneArbiter.begin(kind));
   end();
   stop();
   expect(seen).toEqual([true, false]);

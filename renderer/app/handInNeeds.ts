@@ -16,12 +16,13 @@ export function handInNeeds(): void {
   // A call that could not begin stays on record until the next one, but occupies nobody.
   people.isInCall.handIn(
     () =>
-      MicrophoneArbiter.has('call') || !['idle', 'error'].includes(callStore.getState().callState),
+      MicrophoneArbiter.has('call', 'meeting') ||
+      !['idle', 'error'].includes(callStore.getState().callState),
   );
   people.onCallChanges.handIn((listener) => {
     const removers = [
       callStore.subscribe(listener),
-      MicrophoneArbiter.watch((kind) => kind === 'call' && listener()),
+      MicrophoneArbiter.watch((kind) => ['call', 'meeting'].includes(kind) && listener()),
     ];
     return () => {
       for (const remove of removers) remove();

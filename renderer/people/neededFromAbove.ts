@@ -1,6 +1,6 @@
 import { handedIn } from '../core/handedIn';
 
-/** Whether the person is in a call. */
+/** Whether the person is in a call or a meeting. */
 export const isInCall = handedIn(() => false);
 
 /** Hears whenever that may have changed, until the answer is called. */

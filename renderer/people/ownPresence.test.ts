@@ -87,14 +87,30 @@ it('tells of a long one, and of the return', () => {
   expect(said).toEqual([LOOKING_AWAY, HERE, 'who?']);
 });
 
-it('counts somebody who talks as there, and says so again after the call', () => {
+it('counts somebody who talks as there, whatever is in front, and follows the window again after that', () => {
+  vi.mocked(document.hasFocus).mockReturnValue(false);
+  window.dispatchEvent(new Event('blur'));
+  vi.advanceTimersByTime(PRESENCE_AWAY_DELAY_MS);
+  isInCall.handIn(() => true);
+  calls.tell();
+  expect(said).toEqual([LOOKING_AWAY, HERE]);
+  bridge.front.tell(false);
+  vi.advanceTimersByTime(PRESENCE_AWAY_DELAY_MS);
+  expect(said).toEqual([LOOKING_AWAY, HERE]);
+  isInCall.handIn(() => false);
+  calls.tell();
+  vi.advanceTimersByTime(PRESENCE_AWAY_DELAY_MS);
+  expect(said).toEqual([LOOKING_AWAY, HERE, LOOKING_AWAY]);
+});
+
+it('says goodbye again for each window that spoke for the person', () => {
   isInCall.handIn(() => true);
   closeToTray();
-  expect(said).toEqual([LOOKING_AWAY]);
+  expect(said).toEqual([]);
   isInCall.handIn(() => false);
   bridge.callClosed.tell();
   bridge.callClosed.tell();
-  expect(said).toEqual([LOOKING_AWAY, GONE, GONE]);
+  expect(said).toEqual([GONE, GONE]);
 });
 
 it('says goodbye for a window in the tray once the call is over whose own window is gone', () => {
@@ -105,7 +121,7 @@ it('says goodbye for a window in the tray once the call is over whose own window
   isInCall.handIn(() => false);
   calls.tell();
   calls.tell();
-  expect(said).toEqual([LOOKING_AWAY, LOOKING_AWAY, GONE]);
+  expect(said).toEqual([HERE, GONE]);
 });
 
 it('tells each new connection afresh, what it missed included', () => {

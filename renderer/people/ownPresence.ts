@@ -9,7 +9,7 @@ export const PRESENCE_AWAY_DELAY_MS = 30_000;
 /** What this window says of its person. */
 export interface PresenceAnnouncement {
   isOnline: boolean;
-  /** The main window is in front. */
+  /** The main window is in front, or they are talking with somebody. */
   active: boolean;
 }
 
@@ -72,7 +72,12 @@ export function announcePresence(): () => void {
       },
     }),
     // A call's window goes before the call is over. Without a window, nothing else tells of the end.
-    onCallChanges(whenConnected(() => isHidden && announce(false))),
+    onCallChanges(
+      whenConnected(() => {
+        if (isHidden || isInCall()) announce(isWindowActive());
+        else setInFront(isWindowActive());
+      }),
+    ),
     () => pageEvents.abort(),
     () => clearTimeout(awayTimer),
   ];
@@ -113,9 +118,9 @@ export function presenceFor(window: {
   enLlamada: boolean;
 }): PresenceAnnouncement {
   const { escondida, delante, enLlamada } = window;
-  // Somebody who talks is there, whatever became of the window.
-  if (escondida && !enLlamada) return { isOnline: false, active: false };
-  return { isOnline: true, active: delante };
+  // Somebody who talks is there, whatever they look at, and whatever became of the window.
+  if (enLlamada) return { isOnline: true, active: true };
+  return { isOnline: !escondida, active: !escondida && delante };
 }
 
 export function presenceChanged(

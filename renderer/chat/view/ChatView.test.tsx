@@ -310,6 +310,8 @@ describe('writing', () => {
     await pick();
     expect(onPickAttachment.mock.calls).toEqual(Array(2).fill(['gallery', 'm1']));
     expect(banner()).toBeUndefined();
+    // The next key is one of a text, and Enter opens nothing.
+    expect(document.activeElement).toBe(field());
   });
 
   it('hands over pasted files with the answered message, and leaves texts alone', async () => {
