@@ -153,6 +153,15 @@ describe('changes', () => {
     expect(await row('c')).toMatchObject({ text: 'Hola', deleted_at: expect.any(Number) });
   });
 
+  it('bring the time under which the service keeps what was sent without a line', async () => {
+    const own = { is_local: 1, sender_id: 'ana', text: 'Hola', sent_at: 9000 } as const;
+    await messages.insertMessage(messageRow('a', own));
+    await sync('changes', { messages: { new: [message('a', { ...mine, sent_at: 7000 })] } });
+    expect(await row('a')).toMatchObject({ sent_at: 7000 });
+    await sync('changes', { messages: { new: [message('a', { ...mine, sent_at: 'soon' })] } });
+    expect(await row('a')).toMatchObject({ sent_at: 7000 });
+  });
+
   it('are older than a correction that came meanwhile', async () => {
     for (const id of ['a', 'b']) {
       await messages.insertMessage(messageRow(id, { text: 'Hola', read: 0 }));

@@ -26,7 +26,10 @@ import { useDocumentCheck } from './useDocumentCheck';
 /** A document in a chat. A press fetches it, or opens it with the system's own program. */
 export const DocumentMessage = memo(
   DocumentView,
-  isSameMedia(['id', 'file_id', 'file_local_path', 'file_status', 'file_download_progress']),
+  isSameMedia([
+    ...(['id', 'file_id', 'file_local_path', 'file_status'] as const),
+    ...(['file_download_progress', 'metadata'] as const),
+  ]),
 );
 
 function DocumentView(props: DocumentMessageProps) {

@@ -14,6 +14,7 @@ const server = startSocketServer();
 pointPageAt(server.origin);
 const { callSocketService: calls } = await import('./callSocketService');
 const { presenceNow } = await import('./socketCallEmitters');
+const { callerHandle } = await import('./socketEventHandlers');
 const { i18nReady } = await import('../language');
 
 const ONLINE = ['user_status_update', { isOnline: true }];
@@ -260,7 +261,7 @@ describe('an incoming call', () => {
   }
 
   it('is told once when the service repeats itself, and to the desktop too', async () => {
-    const showIncomingCall = vi.fn(async () => true);
+    const showIncomingCall = vi.fn(async (_call: { body: string }) => true);
     vi.stubGlobal('desktopApi', { showIncomingCall });
     vi.useFakeTimers({ toFake: ['Date'] });
     const start = Date.now();
@@ -280,6 +281,16 @@ describe('an incoming call', () => {
       title: 'Llamada entrante',
       body: 'Ben te está llamando',
     });
+
+    // Anybody may call themselves like a friend, or so that the rest of the notice is not seen.
+    callerHandle.handIn(async () => '@zoe');
+    cleanUps.push(() => callerHandle.handIn(async () => undefined));
+    vi.setSystemTime(start + 8000);
+    const name = `Ben${' '.repeat(200)}`;
+    server.emit('incoming_call', { ...call, caller_username: name });
+    await vi.waitFor(() => expect(showIncomingCall).toHaveBeenCalledTimes(4), PATIENCE);
+    const { body } = showIncomingCall.mock.lastCall?.[0] ?? {};
+    expect(body).toMatch(/^\W*Ben.{30,50}@zoe\W* te está llamando$/);
   });
 
   it('reaches every listener, whatever the others do with it', async () => {
