@@ -8,6 +8,8 @@ import { VoiceMessageService } from './voiceMessageService';
 
 /** In seconds: so long before the end of the longest note, the rest is counted down. */
 const COUNTDOWN = 10;
+/** In pixels, of the bars of a microphone that hears nothing. */
+const SILENT_BAR = 3;
 const BARS = Array.from({ length: 30 }, (_empty, bar) => bar);
 
 export interface RecordingStripProps {
@@ -22,13 +24,14 @@ export function RecordingStrip({ onCancel, onSend }: RecordingStripProps) {
   const [{ duration, currentMetering: level = 0 }, follow] = useState(service.getRecordingState);
   useEffect(() => service.subscribeToRecording(follow), [service]);
 
-  const barHeight = level > 0 ? 10 + 0.3 * level : 20;
+  const barHeight = () =>
+    level > 0 ? (10 + 0.3 * level) * (0.3 + 0.7 * Math.random()) : SILENT_BAR;
   const secondsLeft = VOICE_NOTE_LIMITS.MAX_DURATION - Math.floor(duration);
   return (
     <>
       <div className="voice-recorder-level" aria-hidden="true">
         {BARS.map((bar) => (
-          <span key={bar} style={{ height: barHeight * (0.3 + 0.7 * Math.random()) }} />
+          <span key={bar} style={{ height: barHeight() }} />
         ))}
       </div>
       <span className="voice-recorder-time" role="timer">

@@ -55,6 +55,10 @@ const press = (name: string, detail = 1) =>
       ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail })),
   );
 const speak = (seconds: number) => act(async () => vi.advanceTimersByTime(seconds * 1000));
+function unplug(): void {
+  if (microphone.recorder) microphone.recorder.state = 'inactive';
+  vi.advanceTimersByTime(100);
+}
 const shown = () => control.container.textContent;
 
 it('hands over what was said', async () => {
@@ -114,6 +118,7 @@ it.each([
   ['the window is closed', async () => void dispatchEvent(new Event('beforeunload'))],
   ['the computer goes to sleep', async () => fallAsleep()],
   ['the person leaves the chat', () => control.unmount()],
+  ['the microphone goes away', async () => unplug()],
 ])('ends a note when %s, and leaves it to the person whether it goes', async (_when, interrupt) => {
   await press('Grabar mensaje de voz');
   await speak(3);

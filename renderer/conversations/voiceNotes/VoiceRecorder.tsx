@@ -7,7 +7,7 @@ import { MicrophoneArbiter } from '../../core/sound';
 import { classNames, IconButton, showAlert } from '../../core/ui';
 import { onInterruption } from './interruption';
 import { RecordingStrip } from './RecordingStrip';
-import { VOICE_NOTE_LIMITS } from './recording';
+import { type RecordingState, VOICE_NOTE_LIMITS } from './recording';
 import { VoiceMessageService } from './voiceMessageService';
 import './VoiceRecorder.css';
 
@@ -62,9 +62,11 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
 
   async function cancel(): Promise<void> {
     if (phaseNow.current !== 'recording') return;
+    enter('ending');
     try {
       await service.cancelRecording();
     } catch (error) {
+      enter('recording');
       logger.messaging.error('[VoiceRecorder] Error cancelling recording:', error);
       return;
     }
@@ -102,12 +104,13 @@ export function VoiceRecorder(props: VoiceRecorderProps) {
     enter('idle');
   }
 
-  const endWhenFull = useEffectEvent((duration: number) => {
+  const endWhenOver = useEffectEvent(({ duration, isRecording }: RecordingState) => {
     if (duration >= VOICE_NOTE_LIMITS.MAX_DURATION) void finish();
+    else if (!isRecording) void finish(true);
   });
   const endUnsent = useEffectEvent(() => void interrupt());
   useEffect(() => {
-    const unsubscribe = service.subscribeToRecording(({ duration }) => endWhenFull(duration));
+    const unsubscribe = service.subscribeToRecording((state) => endWhenOver(state));
     const stopListening = onInterruption(endUnsent);
     return () => {
       unsubscribe();

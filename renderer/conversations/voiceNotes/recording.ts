@@ -5,6 +5,7 @@ import {
   openMicrophone,
   startRecorder,
   stopRecorder,
+  watchDevices,
 } from '../../core/sound';
 import { createObservedState } from './observedState';
 
@@ -40,6 +41,7 @@ interface OpenRecording {
   mediaRecorder: MediaRecorder;
   audioChunks: Blob[];
   recordingStartTime: number;
+  stopWatching(): void;
 }
 
 /** Records from the microphone, one recording at a time, and keeps the last finished one. */
@@ -65,6 +67,8 @@ export function createRecording() {
         microphone,
         ...startRecorder(microphone.stream, { mimeType, audioBitsPerSecond: BITS_PER_SECOND }),
         recordingStartTime: performance.now(),
+        // Unless it is asked for them, the engine doesn't notice that the microphone has gone.
+        stopWatching: watchDevices(() => {}),
       };
       lastRecordedMimeType = mimeType;
     } catch (error) {
@@ -80,6 +84,12 @@ export function createRecording() {
   function tick(withLevel: boolean): void {
     recordingTimer = setInterval(() => {
       if (!open) return;
+      // It stops by itself when the microphone goes away.
+      if (open.mediaRecorder.state === 'inactive') {
+        clearInterval(recordingTimer);
+        recordingState.set({ isRecording: false });
+        return;
+      }
       recordingState.set({
         isRecording: true,
         isPaused: false,
@@ -92,8 +102,9 @@ export function createRecording() {
   function cleanupRecording(): void {
     clearInterval(recordingTimer);
     if (!open) return;
-    const { mediaRecorder, microphone } = open;
+    const { mediaRecorder, microphone, stopWatching } = open;
     open = undefined;
+    stopWatching();
     if (mediaRecorder.state !== 'inactive') mediaRecorder.stop();
     microphone.close();
   }
