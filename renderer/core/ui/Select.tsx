@@ -1,3 +1,5 @@
+import { useTranslation } from 'react-i18next';
+import { isolateText } from '../language';
 import { classNames } from './classNames';
 import './Select.css';
 
@@ -20,6 +22,7 @@ export function Select<Value extends string>({
   disabled,
   className,
 }: SelectProps<Value>) {
+  const isRightToLeft = useTranslation().i18n.dir() === 'rtl';
   return (
     <select
       className={classNames('select', className)}
@@ -30,7 +33,8 @@ export function Select<Value extends string>({
     >
       {options.map((option) => (
         <option key={option.value} value={option.value} disabled={option.disabled}>
-          {option.label}
+          {/* The closed list knows no direction but the page's. */}
+          {isRightToLeft ? isolateText(option.label) : option.label}
         </option>
       ))}
     </select>
