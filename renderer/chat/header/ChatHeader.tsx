@@ -65,14 +65,14 @@ export function ChatHeader(props: ChatHeaderProps) {
         face
       )}
       <div className="chat-header-words">
-        <h1 dir="auto">
+        <h1 dir={isGroup ? 'auto' : undefined}>
           {isGroup ? (
             <button type="button" onClick={openGroup}>
               {name} • <UsersRound size={15} />
             </button>
           ) : (
             <>
-              <span>{name}</span>
+              <span dir="auto">{name}</span>
               <StrangerHandle handle={handle} />
             </>
           )}
