@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type * as Client from 'livekit-client';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { RTCPeerConnection as ServiceConnection } from 'werift';
 import { startTestRooms, type TestRooms } from '../service/rooms/testing';
 import { findEngine } from '../shell/engine';
 import { ownFolders } from './tavio';
@@ -32,11 +33,13 @@ let rooms: TestRooms;
 let browser: Browser;
 let ana: Page;
 let bea: Page;
+const left: string[] = [];
+const answers = vi.spyOn(ServiceConnection.prototype, 'setRemoteDescription');
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'tavio-rooms-'));
   rooms = await startTestRooms();
-  rooms.open({ name: 'call', translated: true });
+  rooms.open({ name: 'call', translated: true, onLeft: (identity) => left.push(identity) });
   browser = await chromium.launch({
     executablePath: findEngine(process.env.PATH ?? ''),
     env: { ...process.env, ...ownFolders(folder) } as Record<string, string>,
@@ -186,6 +189,32 @@ it('shows the camera', async () => {
   );
   await listenTo(bea, 'ana', 'camera');
   await bea.waitForFunction(() => (document.querySelector('video')?.videoWidth ?? 0) > 0);
+});
+
+it('has people come anew whom it can no longer read, and takes none of them for gone', async () => {
+  left.length = 0;
+  const pages = [ana, bea];
+  const back = pages.map((page) =>
+    page.evaluate(() => {
+      document.querySelector('video')?.remove();
+      const { RoomEvent } = window.LivekitClient;
+      return new Promise<void>((resolve) => window.room.once(RoomEvent.Reconnected, resolve));
+    }),
+  );
+  // As after too many lost packets where their numbers begin anew: the two count the rounds otherwise.
+  for (const { dtlsTransports } of new Set(answers.mock.contexts as ServiceConnection[])) {
+    const states = dtlsTransports[0]?.srtp?.remoteContext.srtpSSRCStates ?? {};
+    for (const state of Object.values(states)) state.rolloverCounter += 1;
+  }
+  await Promise.all(back);
+  await bea.evaluate(() => {
+    window.loudness = {};
+  });
+  await listenTo(bea, 'translator_call#ana', 'translator_voice_fr');
+  await hear(bea, 'translator_voice_fr');
+  await listenTo(bea, 'ana', 'camera');
+  await bea.waitForFunction(() => (document.querySelector('video')?.videoWidth ?? 0) > 0);
+  expect(left).toEqual([]);
 });
 
 it('carries the media of browsers that offer it in another form', async () => {

@@ -53,6 +53,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
   let line = socket;
   let connection: Connection | undefined;
   let isClosed = false;
+  let isConnectionBroken = false;
   let heardAtMs = performance.now();
   let lastPacket = 0;
   let ticks = 0;
@@ -108,11 +109,16 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     });
   }
 
-  /** The place stays: the client takes it over with a connection that is made anew. */
+  /**
+   * The place stays: the client takes it over with a connection that is made anew. Before that it says
+   * goodbye, as if the person left, which nobody may hear.
+   */
   function letComeAnew(): void {
+    isConnectionBroken = true;
     if (isClosed) return;
     const reason = DisconnectReason.STATE_MISMATCH;
     tell({ case: 'leave', value: { reason, action: LeaveRequest_Action.RECONNECT } });
+    line.close();
   }
 
   /** Each change goes to everybody in the room: a harmful client mustn't keep them all busy. */
@@ -221,6 +227,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     const own = line;
     heardAtMs = performance.now();
     own.on('message', (bytes: Buffer) => {
+      if (own.readyState !== own.OPEN) return;
       heardAtMs = performance.now();
       const request = parse(() => SignalRequest.fromBinary(bytes));
       if (request && !isClosed) handle(request);
@@ -255,6 +262,8 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
       line.terminate();
       line = socket;
       listen();
+      // It may not have heard it.
+      if (isConnectionBroken) return letComeAnew();
       quality.tellAgain();
       tell({ case: 'reconnect', value: { serverInfo: SERVER_INFO, lastMessageSeq: lastPacket } });
       tell({ case: 'update', value: { participants: room.describeAll() } });
