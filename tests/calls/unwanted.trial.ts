@@ -48,6 +48,12 @@ afterAll(async () => {
   line?.close();
 });
 
+async function sleep(): Promise<void> {
+  ana.fallAsleep();
+  await ben.main.waitForTimeout(25_000);
+  ana.wakeUp();
+}
+
 type Windows = readonly [anas: Page, bens: Page];
 
 /** Ways to talk with each other, and the names of the buttons that silence the person and hide them. */
@@ -92,14 +98,7 @@ const KINDS: [string, () => Promise<Windows>, () => string[]][] = [
 ];
 
 const SITUATIONS: [string, (anas: Page, buttons: string[]) => Promise<unknown>][] = [
-  [
-    'has opened her laptop again',
-    async () => {
-      ana.fallAsleep();
-      await ben.main.waitForTimeout(25_000);
-      ana.wakeUp();
-    },
-  ],
+  ['has opened her laptop again', sleep],
   [
     'comes back after a crash of the page',
     async (anas) => {
@@ -134,4 +133,21 @@ it.each(
   await expect.poll(isHeard, PATIENCE).toBe(false);
   for (let seconds = 0; seconds < 12; seconds += 1) expect(await isHeard()).toBe(false);
   if (hasPictures) await ben.sees(bens, 1);
+  // Silent, but not gone.
+  expect(anas.isClosed()).toBe(false);
+});
+
+it('ends a shared window with the sleep, too', async () => {
+  const { screenShare } = ana.texts.call;
+  const anas = await joinByCode(ana, code);
+  const bens = await joinByCode(ben, code);
+  await ana.press(anas, screenShare.start);
+  const picker = anas.getByRole('dialog', { name: screenShare.title });
+  await picker.getByRole('button', { name: 'Tavio' }).first().click();
+  await ben.sees(bens, 3);
+  await sleep();
+  await ben.sees(bens, 1);
+  await ana.press(anas, ana.texts.meetings.prejoin.camera);
+  await ben.sees(bens, 2);
+  await anas.getByRole('button', { name: screenShare.start, exact: true }).waitFor();
 });

@@ -107,6 +107,21 @@ it('never speaks through the microphone of the other one, and says that it is si
   vi.unstubAllGlobals();
 });
 
+it('comes back muted after a crash of its page', async () => {
+  participant = new Participant(
+    { ...data, isReturn: true },
+    (state) => reports.push(state),
+    sessionGone,
+  );
+  await participant.join();
+  expect([rooms[0]?.localParticipant.onAir, reports.at(-1)]).toEqual([
+    [],
+    { participantNumber: 1, status: 'connected', isMuted: true },
+  ]);
+  participant.toggleMute();
+  await vi.waitFor(() => expect(rooms[0]?.localParticipant.onAir).toEqual(['audio']));
+});
+
 it('tries no more once the session has ended', async () => {
   vi.useFakeTimers();
   vi.spyOn(FakeRoom.prototype, 'connect').mockRejectedValue(new Error('busy'));

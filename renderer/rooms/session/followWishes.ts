@@ -74,18 +74,21 @@ class Follower {
   /** Resolves once the device is as the person wants it, or they know that it isn't. */
   async follow(kind: MediaKind, isPress = false): Promise<void> {
     this.looks[kind] += 1;
+    // Whoever is at it looks again before they end.
     if (this.switching.has(kind)) return;
     this.switching.add(kind);
-    const failure = await this.settle(kind);
+    let failure: string | undefined;
+    for (let triesLeft = TRIES; triesLeft > 0 && !this.isOver; ) {
+      const look = this.looks[kind];
+      failure = await this.settle(kind);
+      if (look !== this.looks[kind]) continue;
+      triesLeft -= 1;
+      if (failure !== CONNECTION_BROKE) break;
+    }
     this.switching.delete(kind);
     // It may have opened during the goodbye.
-    if (this.isOver) return stopOwnTracks(this.room);
-    if (!failure) return;
-    if (!this.devices.getWishes()[kind]) return this.takeOut(kind);
-    // While the line is broken nothing is known of the device. The next connection tries again.
-    const saysNothing = failure === CONNECTION_BROKE || failure === TOOK_TOO_LONG;
-    if (saysNothing && this.room.state !== 'connected') return;
-    this.devices.fail(kind, failure, isPress);
+    if (this.isOver) stopOwnTracks(this.room);
+    else if (failure) this.heedFailure(kind, failure, isPress);
   }
 
   /** The client replaces a device that ends. Where there is no other one, it mutes the person. */
@@ -123,6 +126,14 @@ class Follower {
     });
   }
 
+  private heedFailure(kind: MediaKind, failure: string, isPress: boolean): void {
+    // While the line is broken nothing is known of the device. The next connection tries again.
+    const saysNothing = failure === CONNECTION_BROKE || failure === TOOK_TOO_LONG;
+    const isLineBroken = saysNothing && this.room.state !== 'connected';
+    if (!this.devices.getWishes()[kind]) this.takeOut(kind);
+    else if (!isLineBroken) this.devices.fail(kind, failure, isPress);
+  }
+
   /** A device that doesn't let itself be muted. */
   private takeOut(kind: MediaKind): void {
     const { localParticipant } = this.room;
@@ -133,18 +144,10 @@ class Follower {
 
   /** Answers the name of what went wrong. */
   private async settle(kind: MediaKind): Promise<string | undefined> {
-    let triesLeft = TRIES;
-    while (!this.isOver) {
-      const look = this.looks[kind];
-      const isWanted = this.devices.getWishes()[kind];
-      // "Off" is told in any case: while the client connects anew it shows both as off, and still sends
-      // them again. It heeds this afterwards.
-      const failure = isWanted && this.isOn(kind) ? undefined : await this.switch(kind, isWanted);
-      if (look !== this.looks[kind]) continue;
-      triesLeft -= 1;
-      if (failure !== CONNECTION_BROKE || triesLeft === 0) return failure;
-    }
-    return undefined;
+    const isWanted = this.devices.getWishes()[kind];
+    // "Off" is told in any case: while the client connects anew it shows both as off, and still sends
+    // them again. It heeds this afterwards.
+    return isWanted && this.isOn(kind) ? undefined : this.switch(kind, isWanted);
   }
 
   private async switch(kind: MediaKind, on: boolean): Promise<string | undefined> {
