@@ -12,6 +12,7 @@ export {
   type Contact,
   contactUserId,
   isCalled,
+  soughtName,
   type UserInfo,
   userHandle,
   visibleUsername,

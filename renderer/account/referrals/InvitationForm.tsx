@@ -1,10 +1,11 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { readAddresses } from '../../core/helpers';
 import { authService } from '../../core/session';
 import { Button, Card, Input, TextArea } from '../../core/ui';
 import { ReferralConsent } from './ReferralConsent';
 import { MAX_INVITE_EMAILS } from './referralsApi';
-import { type SendingReport, sendReferralInvites, splitAddresses } from './sendReferralInvites';
+import { type SendingReport, sendReferralInvites } from './sendReferralInvites';
 import './InvitationForm.css';
 
 /** Writes to friends in the user's name. */
@@ -15,7 +16,7 @@ export function InvitationForm({ onSent }: { onSent: () => void }) {
   const [hasConsented, setHasConsented] = useState(false);
   const [isSending, setIsSending] = useState(false);
   const [report, setReport] = useState<SendingReport>();
-  const emails = splitAddresses(addresses);
+  const emails = readAddresses(addresses);
   const isCountFine = emails.length > 0 && emails.length <= MAX_INVITE_EMAILS;
 
   async function send(event: FormEvent) {

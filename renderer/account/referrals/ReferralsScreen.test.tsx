@@ -6,7 +6,6 @@ import { ReferralsScreen } from './ReferralsScreen';
 import { referralStatusView } from './referralStatus';
 import { referralsApi } from './referralsApi';
 import { formatRewardAmount, referralsPageUrl, rewardAmounts } from './rewards';
-import { splitAddresses } from './sendReferralInvites';
 
 const { referrals: texts, common } = spanish;
 const CONSENT = texts.consent.replaceAll(/<.*?>/g, '');
@@ -38,10 +37,6 @@ it('counts as on the way what was won but not paid', () => {
   });
   expect(formatRewardAmount(1234, 'credits', 'en')).toBe('12.34 CREDITS');
   expect(referralsPageUrl('pt-BR', 'https://site')).toBe('https://site/pt/referrals');
-});
-
-it('finds each address once, whatever stands between them', () => {
-  expect(splitAddresses(' a@x.org,b@x.org;\n a@x.org ')).toEqual(['a@x.org', 'b@x.org']);
 });
 
 describe('with the service', () => {

@@ -26,8 +26,3 @@ export async function sendReferralInvites(emails: string[], name: string): Promi
     isAnySent: count > 0,
   };
 }
-
-/** What stands between blanks, commas and semicolons, each once. */
-export function splitAddresses(text: string): string[] {
-  return [...new Set(text.split(/[\s,;]+/).filter(Boolean))];
-}

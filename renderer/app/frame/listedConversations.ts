@@ -6,6 +6,7 @@ import {
   contactUserId,
   isConversationOnline,
   type OnlineOverlay,
+  soughtName,
   strangerHandle,
 } from '../../people';
 import { localizeLastMessage } from './localizeLastMessage';
@@ -73,7 +74,7 @@ export function conversationFilter(row: ConversationSummary, filter: Conversatio
 }
 
 export function matchesConversationSearch(row: ConversationSummary, search: string): boolean {
-  const wanted = foldForSearch(search.trim());
+  const wanted = foldForSearch(soughtName(search));
   const { username, display_name: name, last_message: message } = row;
   return [username, name, message, message && localizeLastMessage(message)].some((text) =>
     foldForSearch(text).includes(wanted),

@@ -8,6 +8,7 @@ import { nonEmptyText } from '../../core/net';
 import { showErrorNotice } from '../../core/notices';
 import { watchAccount } from '../../store';
 import { parseMessageMetadata, saveWithDialog } from '../helpers';
+import { focusComposer } from '../helpers/textField';
 import { translateTextMessage } from '../items';
 import { translationRefusalText } from '../modals';
 import type { ChatModals } from '../screen/useChatModals';
@@ -41,6 +42,8 @@ export function useMessageActions(needs: MessageActionsNeeds) {
       if (!isSameAccount()) return;
     }
     if (hasFailed) showErrorNotice(t('chat.errors.deleteFailed'));
+    // The menu that led here went with its message.
+    if (document.activeElement === document.body) focusComposer();
   };
 
   return {

@@ -21,7 +21,12 @@ export function insertAtCaret(
   const { selectionStart, selectionEnd, maxLength, value } = field;
   const length = value.length - (selectionEnd - selectionStart) + added.length;
   if (maxLength >= 0 && length > maxLength) return value;
-  field.setRangeText(added, selectionStart, selectionEnd, 'end');
+  const { activeElement } = document;
+  field.focus();
+  // Typed in like this, it can be undone, and what was typed before it, too.
+  const isTyped = document.execCommand?.('insertText', false, added);
+  if (!isTyped) field.setRangeText(added, selectionStart, selectionEnd, 'end');
+  if (activeElement instanceof HTMLElement && activeElement !== field) activeElement.focus();
   return field.value;
 }
 

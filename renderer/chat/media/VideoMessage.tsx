@@ -36,6 +36,7 @@ export const VideoMessage = memo(
     'file_status',
     'file_download_progress',
     'thumbnail_local_path',
+    'metadata',
   ]),
 );
 

@@ -14,6 +14,7 @@ import {
   contactsService,
   groupsService,
   isConversationOnline,
+  soughtName,
   userHandle,
 } from '../../people';
 import type { ForwardModalProps } from '../types';
@@ -193,5 +194,5 @@ function knownPeople(): Contact[] {
 }
 
 function fits(name: string | undefined, search: string): boolean {
-  return foldForSearch(name).includes(foldForSearch(search.trim()));
+  return foldForSearch(name).includes(foldForSearch(soughtName(search)));
 }

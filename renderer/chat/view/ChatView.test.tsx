@@ -297,6 +297,23 @@ describe('writing', () => {
     expect(banner()).toBeUndefined();
   });
 
+  it('finds what a begun text answers, as long as that is there', async () => {
+    const openChat = async () => {
+      await page.unmount();
+      page = await render(<Host given={run(0, 3)} draftOf="ana_bea" />);
+    };
+    await open();
+    await openChat();
+    await choose('m1', 'Responder');
+    await write('claro');
+    await openChat();
+    expect([field().value, banner()]).toEqual(['claro', 'Respondiendo a Anatexto m1']);
+    await change({ items: run(2, 3) });
+    expect(banner()).toBeUndefined();
+    await enter();
+    expect(send.mock.calls).toEqual([['claro', { replyToId: null, linkPreview: null }]]);
+  });
+
   it('keeps the answered message when no file is chosen', async () => {
     await open();
     await choose('m1', 'Responder');

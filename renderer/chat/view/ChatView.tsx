@@ -1,5 +1,5 @@
 import { Pencil, Reply } from 'lucide-react';
-import { useCallback, useLayoutEffect, useReducer, useState } from 'react';
+import { useCallback, useLayoutEffect, useReducer } from 'react';
 import { useTranslation } from 'react-i18next';
 import { quoteEssentials, quoteLine } from '../previews';
 import type { ChatActionResult, ChatItem, ChatViewProps, VoiceNote } from '../types';
@@ -14,9 +14,10 @@ import './ChatView.css';
 export function ChatView(props: ChatViewProps) {
   const { adapter, selection, selectionBar, closed, draftOf } = props;
   const { t } = useTranslation();
-  const [replyTo, setReplyTo] = useState<ChatItem | null>(null);
   const [correctedId, setCorrectedId] = useDraft(draftOf && `corrected in ${draftOf}`);
-  // It may be deleted meanwhile.
+  const [answeredId, setAnsweredId] = useDraft(draftOf && `answered in ${draftOf}`);
+  // Either may be deleted meanwhile.
+  const answered = adapter.items.find(({ id }) => id === answeredId);
   const corrected = closed ? undefined : adapter.items.find(({ id }) => id === correctedId);
   const [filesBegun, countFiles] = useReducer((count: number) => count + 1, 0);
   const isSelecting = selection?.active ?? false;
@@ -25,16 +26,16 @@ export function ChatView(props: ChatViewProps) {
   const startReply = useCallback(
     (item: ChatItem) => {
       setCorrectedId('');
-      setReplyTo(item);
+      setAnsweredId(item.id);
     },
-    [setCorrectedId],
+    [setCorrectedId, setAnsweredId],
   );
   const startEdit = useCallback(
     (item: ChatItem) => {
-      setReplyTo(null);
+      setAnsweredId('');
       setCorrectedId(item.id);
     },
-    [setCorrectedId],
+    [setCorrectedId, setAnsweredId],
   );
   const endCorrection = (ended: ChatItem) => {
     setCorrectedId((now) => (now === ended.id ? '' : now));
@@ -60,8 +61,8 @@ export function ChatView(props: ChatViewProps) {
       <Writer
         {...props}
         isHidden={isSelecting || corrected !== undefined}
-        replyTo={replyTo}
-        setReplyTo={setReplyTo}
+        replyTo={answered}
+        setReplyTo={setAnsweredId}
         onFiles={countFiles}
       />
       {corrected && (
@@ -95,8 +96,9 @@ export function ChatView(props: ChatViewProps) {
 
 interface WriterProps extends ChatViewProps {
   isHidden: boolean;
-  replyTo: ChatItem | null;
-  setReplyTo(change: (now: ChatItem | null) => ChatItem | null): void;
+  replyTo: ChatItem | undefined;
+  /** By its id; empty for none. */
+  setReplyTo(change: (now: string) => string): void;
   /** Files begin to go out. */
   onFiles(): void;
 }
@@ -115,7 +117,7 @@ function Writer(props: WriterProps) {
   const isOfMeeting = adapter.attach !== undefined;
   /** The answered message goes along with what is sent; the next message answers nothing. */
   const takeReplyId = () => {
-    setReplyTo(() => null);
+    setReplyTo(() => '');
     return replyTo?.id ?? null;
   };
   /** In a meeting's chat files answer nothing, and the quote waits for a text. */
@@ -130,7 +132,7 @@ function Writer(props: WriterProps) {
         hidden={isHidden}
         disabled={!canWrite}
         placeholder={t(canWrite ? 'call.chat.placeholder' : 'call.chat.readOnly')}
-        focusFor={replyTo}
+        focusFor={replyTo?.id}
         onType={adapter.onTyping}
         banner={
           replyTo && {
@@ -142,14 +144,14 @@ function Writer(props: WriterProps) {
               </>
             ),
             text: quoteLine(quoteEssentials(replyTo), t),
-            onCancel: () => setReplyTo(() => null),
+            onCancel: () => setReplyTo(() => ''),
           }
         }
         onSend={async (text, linkPreview) => {
           const replyToId = isOfMeeting ? (replyTo?.id ?? null) : takeReplyId();
           const isSent = await succeeds(() => adapter.send(text, { replyToId, linkPreview }));
-          if (!isSent) setReplyTo((now) => now ?? replyTo);
-          else if (isOfMeeting) setReplyTo((now) => (now === replyTo ? null : now));
+          if (!isSent) setReplyTo((now) => now || (replyToId ?? ''));
+          else if (isOfMeeting) setReplyTo((now) => (now === replyToId ? '' : now));
           return isSent;
         }}
         onAttach={
@@ -158,7 +160,7 @@ function Writer(props: WriterProps) {
                 const isTaken = await onPickAttachment(source, replyTo?.id ?? null);
                 if (!isTaken) return;
                 onFiles();
-                setReplyTo((now) => (now === replyTo ? null : now));
+                setReplyTo((now) => (now === replyTo?.id ? '' : now));
               }
             : undefined
         }

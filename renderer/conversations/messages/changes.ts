@@ -70,6 +70,7 @@ export function handleMessageEdited(
 ): Promise<Partial<MessageRow>> {
   return inTurn(id, async () => {
     const { new_text: text, edited_at } = edit;
+    if ((await database.getMessage(id))?.deleted_at) return {};
     const editedAt = readSentTime(edited_at) ?? serviceNow();
     const changes = {
       ...(typeof text === 'string' && (await readCorrection(id, text))),

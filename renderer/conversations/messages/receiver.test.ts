@@ -174,6 +174,13 @@ describe('while a text is being translated', () => {
   });
 });
 
+it('leaves a message alone that the person has deleted for themselves', async () => {
+  const deleted = { ...message, deleted_at: 5 } as never;
+  stored.set('m1', deleted);
+  expect(await messagesService.handleMessageEdited('m1', { new_text: 'Good evening' })).toEqual({});
+  expect(stored.get('m1')).toBe(deleted);
+});
+
 it('stores nothing for the next account', async () => {
   vi.mocked(database.getMessageById).mockImplementationOnce(async () => {
     signInAs('ben');

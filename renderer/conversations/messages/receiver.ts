@@ -169,6 +169,6 @@ async function translateInto(
   }
 }
 
-function isForeignText({ is_local, message_type, text }: MessageRow): boolean {
-  return !is_local && message_type === 'text' && hasWords(text);
+function isForeignText({ is_local, deleted_at, message_type, text }: MessageRow): boolean {
+  return !is_local && !deleted_at && message_type === 'text' && hasWords(text);
 }

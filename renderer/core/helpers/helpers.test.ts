@@ -1,5 +1,11 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { formatFileSize, isWindowActive, parseStoredJson, refCountedSubscription } from './index';
+import {
+  formatFileSize,
+  isWindowActive,
+  parseStoredJson,
+  readAddresses,
+  refCountedSubscription,
+} from './index';
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -32,6 +38,14 @@ describe('a shared subscription', () => {
     acquire();
     expect(setUp).toHaveBeenCalledTimes(2);
   });
+});
+
+it.each([
+  [' a@x.org,b@x.org;\n a@x.org ', ['a@x.org', 'b@x.org']],
+  ['Bea López <bea@x.org>, "Gil, Leo" <leo@x.org>', ['bea@x.org', 'leo@x.org']],
+  ['Bea, @bea', []],
+])('finds each address once, whatever stands between them: %s', (text, addresses) => {
+  expect(readAddresses(text)).toEqual(addresses);
 });
 
 it.each([

@@ -14,3 +14,10 @@ it.each([
   expect(container.querySelectorAll('wbr')).toHaveLength(breaks);
   await unmount();
 });
+
+it.each([
+  ['Hola\n\n\nBea', 'Hola\n\n\nBea'],
+  [`Hola${'\n \n'.repeat(30_000)}Bea`, 'Hola\n\n\nBea'],
+])('shows two empty lines at most', (text, shown) => {
+  expect(breakable(text)).toBe(shown);
+});

@@ -1,4 +1,5 @@
 import { MEETING_DEFAULT_DURATION_MINUTES } from '../../core/constants';
+import { readAddresses } from '../../core/helpers';
 import type { MeetingControl, MeetingDraft, MeetingRecord } from '../../core/meetings';
 import { localTimeZone, serviceNow } from '../../core/times';
 import { allDayRangeOf, isAllDayRange } from '../dates';
@@ -96,10 +97,9 @@ export function formOfMeeting(meeting: MeetingRecord): MeetingForm {
   };
 }
 
-/** With the address that was only typed: whoever goes on to the next field counts on it. */
+/** With the addresses that were only typed: whoever goes on to the next field counts on it. */
 export function withTypedEmail({ emails, typedEmail }: MeetingForm): string[] {
-  const email = typedEmail.trim().toLowerCase();
-  return /\S@\S/.test(email) && !emails.includes(email) ? [...emails, email] : emails;
+  return [...new Set([...emails, ...readAddresses(typedEmail.toLowerCase())])];
 }
 
 /** Of the people, only those who are new. */
