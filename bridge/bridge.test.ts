@@ -7,7 +7,7 @@ describe('the member table', () => {
       'kind' in member ? [member] : Object.values(member),
     );
     const count = (kind: string) => all.filter((member) => member.kind === kind).length;
-    expect([count('request'), count('message'), count('event')]).toEqual([96, 4, 16]);
+    expect([count('request'), count('message'), count('event')]).toEqual([97, 4, 16]);
     for (const kind of ['request', 'message', 'event']) {
       const channels = all.filter((member) => member.kind === kind).map((member) => member.channel);
       expect(new Set(channels).size).toBe(channels.length);

@@ -177,6 +177,8 @@ export interface Requests {
     fileName: string,
   ) => BridgeResult<{ savedPath: string }>;
   'actas:tamano': (path: string) => BridgeResult<{ bytes: number }>;
+  /** Whether this account has recorded sound here, also while its database can't be opened. */
+  'actas:hay-audio': (userId: string) => BridgeResult<{ hayAudio: boolean }>;
 
   'persistent-store:set': (key: string, value: unknown) => BridgeResult;
   /**

@@ -69,6 +69,7 @@ export const members = {
     borrar: request('actas:borrar'),
     guardarElActa: request('actas:guardar-el-acta'),
     tamano: request('actas:tamano'),
+    hayAudio: request('actas:hay-audio'),
   },
 
   callWindow: {

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createFakeShell, type FakeShell, type FakeWindow } from '../shell/fakeShell';
-import { createAccountFiles } from './files';
+import { type AccountFiles, createAccountFiles } from './files';
 import { type JobsService, urlDelTrabajo } from './jobsAddress';
 import { registerRecordings } from './recordings';
 
@@ -26,13 +26,15 @@ let userData: string;
 let shell: FakeShell;
 let page: FakeWindow;
 let jobs: JobsService;
+let files: AccountFiles;
 
 beforeEach(() => {
   userData = mkdtempSync(join(tmpdir(), 'tavio-recordings-'));
   shell = createFakeShell();
+  shell.computer.paths = { ...shell.computer.paths, userData };
   page = shell.windows.create();
   jobs = { protocol: 'http://', host: 'localhost:1', domain: 'tavio.example' };
-  const files = createAccountFiles(userData);
+  files = createAccountFiles(userData);
   files.switchAccount('ana');
   registerRecordings(shell, { files, mainWindow: () => page, jobs });
 });
@@ -92,6 +94,16 @@ describe('a recording', () => {
     }
     expect(existsSync(path)).toBe(false);
     expect(await shell.ask(page, 'actas:tamano', path)).toEqual({ success: true, bytes: 0 });
+  });
+
+  it('is known to be there while no database is open', async () => {
+    const hasSound = (id: string) => shell.ask(page, 'actas:hay-audio', id);
+    await record();
+    expect(await hasSound('ana')).toEqual({ success: true, hayAudio: false });
+    await record('one');
+    files.switchAccount(null);
+    expect(await hasSound('ana')).toEqual({ success: true, hayAudio: true });
+    expect(await hasSound('bea')).toEqual({ success: true, hayAudio: false });
   });
 });
 

@@ -1,10 +1,20 @@
-import { appendFileSync, createReadStream, statSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  createReadStream,
+  existsSync,
+  readdirSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { copyFile, open, rm, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import type { DesktopShell, ShellWindow } from '../shell/desktopShell';
 import { failureMessage } from './failureMessage';
 import { type AccountFiles, lastPathPart, NOT_ALLOWED } from './files';
 import { type JobsService, urlDelTrabajo } from './jobsAddress';
+import { cleanAccountId } from './store/keyFile';
 
 const UPLOAD_TIMEOUT_MS = 60_000;
 const MAX_MINUTES_BASE64_LENGTH = 67_108_864;
@@ -127,6 +137,17 @@ export function registerRecordings(shell: DesktopShell, needs: RecordingNeeds): 
     if (path === null) return NOT_ALLOWED;
     try {
       return { success: true, bytes: statSync(path, { throwIfNoEntry: false })?.size ?? 0 };
+    } catch (error) {
+      return { success: false, error: failureMessage(error, 'stat failed') };
+    }
+  });
+
+  ipc.handle('actas:hay-audio', (_page, account) => {
+    try {
+      const folder = join(shell.app.paths.userData, 'meeting_recordings', cleanAccountId(account));
+      const names = existsSync(folder) ? readdirSync(folder) : [];
+      const hayAudio = names.some((name) => statSync(join(folder, name)).size > 0);
+      return { success: true, hayAudio };
     } catch (error) {
       return { success: false, error: failureMessage(error, 'stat failed') };
     }

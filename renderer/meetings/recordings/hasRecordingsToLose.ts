@@ -1,11 +1,15 @@
 import { desktopApi, hasDesktop } from '../../core/desktop';
+import { currentAccountId } from '../../core/session';
 import { isAudioGone } from './isAudioGone';
 import { GrabacionesDatabase } from './recordingsDatabase';
 
 /** Whether sound lies on this computer of which there are no minutes yet. */
 export async function hasRecordingsToLose(): Promise<boolean> {
-  if (!hasDesktop()) return false;
-  // What can't be read may well be there.
+  const accountId = currentAccountId();
+  if (!hasDesktop() || !accountId) return false;
+  const sound = await desktopApi.actas.hayAudio(accountId).catch(() => null);
+  if (sound?.success && !sound.hayAudio) return false;
+  // Without the database nobody knows of minutes.
   const answer = await desktopApi.db.all('SELECT 1', []).catch(() => null);
   if (!answer?.success) return true;
   for (const recording of await GrabacionesDatabase.todas()) {
