@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useReconnection } from '../../core/sockets';
 import { blocksService, ContactsStore } from '../../people';
 import {
   type BlockedListState,
@@ -36,6 +37,7 @@ export function useBlockedUsers() {
     const pagina = hasMovedUp.current ? list.pagina - 1 : list.pagina;
     void readAfter({ ...list, pagina });
   }
+  useReconnection(list.fallo, readOn);
 
   /** Shows at once; a refusal brings the list back as the service has it. */
   async function unblock(userId: string): Promise<boolean> {

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useReconnection } from '../../core/sockets';
 import { type SessionEntry, sessionsApi } from './sessionsApi';
 
 /** The list as the service told it last. Of several loads only the latest counts. */
@@ -22,6 +23,7 @@ export function useSessions() {
   useEffect(() => {
     void load();
   }, [load]);
+  useReconnection(hasFailed, load);
 
   const leaveOut = (id: string) => setSessions((all) => all.filter((session) => session.id !== id));
   return { sessions, isLoading, hasFailed, load, leaveOut };

@@ -9,6 +9,7 @@ import {
   soughtName,
   strangerHandle,
 } from '../../people';
+import { unknownName } from '../../store';
 import { localizeLastMessage } from './localizeLastMessage';
 
 /** A conversation with what is known about its person. */
@@ -81,8 +82,9 @@ export function matchesConversationSearch(row: ConversationSummary, search: stri
   );
 }
 
-export function conversationName({ display_name: name, username }: ConversationSummary): string {
-  return name || username;
+/** A deleted account has left no name. */
+export function conversationName(row: ConversationSummary): string {
+  return row.display_name || row.username || (row.is_group ? '' : unknownName());
 }
 
 export function conversationPath(row: ConversationSummary): string {

@@ -48,7 +48,7 @@ export function callOtherSide(call: CallHistoryEntry, myId: string | undefined):
   };
 }
 
-/** The chat with the other person, which then proposes to call back; none for a group. */
+/** The chat with the other person, which proposes to call back once the call is over; none for a group. */
 export function directConversationFor(
   call: CallHistoryEntry,
   myId: string | undefined,
@@ -60,7 +60,9 @@ export function directConversationFor(
     username: other.name,
     userId: other.id,
     isGroup: false,
-    sugerirLlamada: call.type === 'video' ? 'video' : 'audio',
+    ...(outcomeOf(call) !== 'ongoing' && {
+      sugerirLlamada: call.type === 'video' ? 'video' : 'audio',
+    }),
   };
 }
 

@@ -28,6 +28,10 @@ it('opens the same chat whoever has called, and none without another person', ()
   const chat = { conversationId: 'ben_cleo', userId: 'ben', sugerirLlamada: 'video' };
   expect(chatOf({ outgoing: true, with: ben })).toMatchObject(chat);
   expect(chatOf({ with: cleo, created_by: ben })).toMatchObject(chat);
+  // Nobody calls again whom they are talking with.
+  expect(chatOf({ status: 'active', with: cleo, created_by: ben })).not.toHaveProperty(
+    'sugerirLlamada',
+  );
   expect(chatOf({ outgoing: true, with: null })).toBeUndefined();
   expect(chatOf({ outgoing: true, with: person('') })).toBeUndefined();
   expect(chatOf({ is_group: true, created_by: ben })).toBeUndefined();

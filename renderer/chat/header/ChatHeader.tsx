@@ -8,6 +8,7 @@ import { resolveAvatarUrl } from '../../core/net';
 import { formatLastSeen } from '../../core/times';
 import { Avatar, classNames, IconButton } from '../../core/ui';
 import { type Contact, StrangerHandle, strangerHandle, useKnownContacts } from '../../people';
+import { unknownName } from '../../store';
 import './ChatHeader.css';
 
 export interface ChatHeaderProps {
@@ -33,7 +34,8 @@ export function ChatHeader(props: ChatHeaderProps) {
   const navigate = useNavigate();
   const openGroup = () => navigate(`/group/${props.conversationId}`);
   const picture = isGroup ? currentGroup?.avatar_url : contact?.avatarUrl;
-  const name = isGroup ? username : contact?.displayName || contact?.username || username;
+  const named = contact?.displayName || contact?.username || username;
+  const name = isGroup ? username : named || unknownName();
   const contacts = useKnownContacts();
   const handle = contact && strangerHandle({ ...contact, userId: contact.odooId, name }, contacts);
   const presence = !isGroup && (isOnline ? t('chat.online') : lastSeenOf(contact, t));

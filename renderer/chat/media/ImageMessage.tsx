@@ -12,6 +12,7 @@ import { MediaNotice } from './MediaNotice';
 import { MediaProgress } from './MediaProgress';
 import { pictureSize } from './pictureSize';
 import { isSameMedia } from './sameMedia';
+import { useFailedDownload } from './useFailedDownload';
 import { useMessageFile } from './useMessageFile';
 import { useMessagePicture } from './useMessagePicture';
 import './media.css';
@@ -43,6 +44,7 @@ function ImageView(props: ImageMessageProps) {
   const [zoom, setZoom] = useState(1);
   const [isTooLarge, setIsTooLarge] = useState(false);
   const { status, progress } = file;
+  useFailedDownload(file);
   if (isTooLarge) return <DocumentMessage {...props} />;
 
   const noticeSize = square ? { width: maxWidth, height: maxWidth } : { width: 160, height: 120 };

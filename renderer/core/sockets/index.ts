@@ -5,3 +5,4 @@ export type { MessagingClientEvents, MessagingEvents } from './messagingEvents';
 export { messagingSocketService } from './messagingSocket';
 export { presenceNow } from './socketCallEmitters';
 export { callerHandle } from './socketEventHandlers';
+export { useReconnection } from './useReconnection';
