@@ -1,3 +1,4 @@
+import { desktopLocale } from './desktopLocale';
 import { PAGE_ORIGIN } from './pagePackets';
 
 export interface EngineSettings {
@@ -48,6 +49,8 @@ export function engineSwitches(settings: EngineSettings, address: string): strin
     // Beside the profile in a person's home folder it would stay when Tavio's own folder is deleted.
     `--disk-cache-dir=${settings.profile}`,
 
+    // Pages ask for it to know in which country a number is dialled.
+    `--accept-lang=${desktopLocale()}`,
     // A date is written in a field as the page's language has it, not as the engine's own.
     '--enable-blink-features=LangAttributeAwareFormControlUI',
 
