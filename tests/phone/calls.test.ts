@@ -54,6 +54,22 @@ it('calls a telephone in two languages once the own number is verified', async (
   expect(calls).toMatchObject([{ status: 'ended', with: { name: '+33639980001' } }]);
 });
 
+it('can be hung up while somebody else rings', async () => {
+  const { main, texts, press } = ana;
+  const { call } = texts.phoneNumbers;
+  const ben = await service.signUp('ben', { preferred_language: 'de' });
+  for (const video_enabled of [false, true]) {
+    await dial('+33639980001');
+    await main.getByText(call.talking).waitFor();
+    const body = { callee_id: user.id, video_enabled };
+    await service.request('POST', '/api/calls/initiate', { token: ben.token, body });
+    await main.getByRole('button', { name: texts.incomingCall.accept }).waitFor();
+    await press(main, call.hangUp);
+    await main.getByRole('textbox', { name: call.to }).waitFor();
+    await press(main, texts.incomingCall.decline);
+  }
+});
+
 it('stays in sight as long as it lasts, and ends with the window', async () => {
   const { main, texts } = ana;
   await dial('+33639980001');

@@ -1,5 +1,5 @@
 import { PhoneOff, Video } from 'lucide-react';
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { logger } from '../../core/log';
@@ -14,11 +14,12 @@ import { shownName } from '../widgets';
 import { answeredCall } from '../window/callRecords';
 import { callRouteOf } from '../window/callRouteOf';
 import { openCallWindow } from '../window/openCallWindow';
+import { ringsBeside } from './ringsBeside';
 
 const INCOMING_VIDEO_TIMEOUT_MS = 60_000;
 
 /**
- * Takes the whole main window while a video call rings, and hands the answered one to its own. What the
+ * Takes the whole main window while a video call rings, or a corner beside a call, and hands the answered one to its own. What the
  * person was doing goes on below, be it a call or a form.
  */
 export function IncomingVideoCall({ onDone }: { onDone(): void }) {
@@ -29,6 +30,7 @@ export function IncomingVideoCall({ onDone }: { onDone(): void }) {
   const avatarUrl = useContactAvatar(callerId, callerUsername);
   const handle = useStrangerHandle(callerId, callerUsername);
   const isVideo = call.callType === 'video';
+  const [isBeside] = useState(ringsBeside);
   const isAccepting = callState === 'connecting' || callState === 'connected';
   const isDeclining = callState === 'ending';
 
@@ -69,7 +71,7 @@ export function IncomingVideoCall({ onDone }: { onDone(): void }) {
   const title = t('incomingCall.incomingVideoCall');
   return (
     // Only its buttons answer.
-    <FullScreenLayer label={title} onClose={() => {}}>
+    <FullScreenLayer label={title} isModal={!isBeside} onClose={() => {}}>
       <RingingPage
         title={title}
         username={shownName(callerUsername)}

@@ -1,6 +1,7 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
 import { AnswerButton, closeDialog, ignorePointer } from '../../core/ui';
+import { ringsBeside } from './ringsBeside';
 import './RingingDialog.css';
 
 export interface RingingDialogProps {
@@ -23,13 +24,14 @@ export interface RingingDialogProps {
   onReject(): void;
 }
 
-/** Over everything else for as long as it rings. */
+/** Over everything else for as long as it rings, or in a corner beside a call. */
 export function RingingDialog(props: RingingDialogProps) {
   const card = useRef<HTMLDialogElement>(null);
   const id = useId();
   useLayoutEffect(() => {
     const element = card.current;
-    element?.showModal();
+    if (ringsBeside()) element?.show();
+    else element?.showModal();
     ignorePointer(element);
     // Whoever was typing must neither accept nor decline with the next key.
     element?.focus();
