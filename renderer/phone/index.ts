@@ -1,1 +1,2 @@
+export { tellOfNumbers } from './ownNumbers';
 export { PhoneNumbersScreen } from './PhoneNumbersScreen';

@@ -11,6 +11,7 @@ import { AuthStore, currentAccountId, sameAccount } from '../../core/session';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { MeetingsStore, RecordingUploader } from '../../meetings';
 import { ContactsStore, GroupsStore } from '../../people';
+import { tellOfNumbers } from '../../phone';
 import { repairReadState, repairSelfChat } from '../reset';
 import { clearStartupDone, markStartupDone } from '../startupDone';
 import { LocalDataStore, openLocalData } from './localData';
@@ -125,7 +126,10 @@ function createStoreListeners() {
     add() {
       if (hasEnded) return;
       const stores = [useMessagesStore, GroupsStore, ContactsStore, MeetingsStore];
-      removers = stores.map((store) => store.getState().setupSocketListeners());
+      removers = [
+        ...stores.map((store) => store.getState().setupSocketListeners()),
+        tellOfNumbers(),
+      ];
     },
     remove() {
       hasEnded = true;
