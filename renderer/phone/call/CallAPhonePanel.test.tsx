@@ -154,6 +154,22 @@ it('calls nobody with the presses that were meant for hanging up', async () => {
   await unmount();
 });
 
+it('says nothing of the number before to who corrects it', async () => {
+  const { container, dial, press, reads, find, unmount } = await open();
+  await reads(verify.offerDone);
+  api.startPhoneCall.mockResolvedValue(fail('bad_number'));
+  await dial('+33639980001');
+  await vi.waitFor(() => expect(find(call.call).disabled).toBe(false));
+  await press(call.call);
+  await reads(errors.bad_number);
+  await dial('+33639980002');
+  expect(container.textContent).not.toContain(errors.bad_number);
+  await vi.waitFor(() => expect(find(call.call).disabled).toBe(false));
+  await press(call.call);
+  await reads(errors.bad_number);
+  await unmount();
+});
+
 it('says why a number can not be called, or that it is none', async () => {
   const why = { ...VERDICT, allowed: false, why: 'country_not_offered' };
   api.checkDestination.mockResolvedValue(ok({ ...why, country: 'FR' }));

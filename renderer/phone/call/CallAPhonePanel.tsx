@@ -90,7 +90,7 @@ interface DialCardProps {
 
 function DialCard({ panel, isVerifying, onGetANumber }: DialCardProps) {
   const { t } = useTranslation();
-  const { problem, check, destination, isOpen } = panel;
+  const { problem, check, destination, isOpen, isCorrected } = panel;
   const isTold = isVerifying && problem === 'caller_id_not_verified';
   return (
     <>
@@ -122,7 +122,7 @@ function DialCard({ panel, isVerifying, onGetANumber }: DialCardProps) {
           <Phone size={24} />
         </AnswerButton>
         {panel.isSameLanguage && <p role="status">{t('phoneNumbers.call.sameLanguage')}</p>}
-        {!isTold && <PhoneErrorText code={problem} />}
+        {!isTold && !isCorrected && <PhoneErrorText code={problem} />}
       </div>
     </>
   );

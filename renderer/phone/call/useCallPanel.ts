@@ -33,6 +33,8 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
   const [country, setCountry] = useState(() => defaultCountryFromLocale(navigator.language));
   const [dialed, setDialed] = useState('');
   const [isInvalid, setIsInvalid] = useState(false);
+  /** What was said of the number before doesn't hold for this one. */
+  const [isCorrected, setIsCorrected] = useState(false);
   const languages = useCallLanguages(setup?.languages ?? null, country);
   const { fromLanguage, toLanguage } = languages;
   const [chosenNumber, chooseCallerNumber] = useCallerNumber();
@@ -89,6 +91,7 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
   const press = () => {
     if (isBusy || !isOpen || isRefused || isSameLanguage) return;
     setIsInvalid(destination === null);
+    setIsCorrected(false);
     if (!destination || !fromLanguage || !toLanguage) return;
     void call({
       to: destination,
@@ -96,6 +99,11 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
       toLanguage,
       callerNumber: callerNumber ?? undefined,
     });
+  };
+
+  const correct = () => {
+    setIsInvalid(false);
+    setIsCorrected(true);
   };
 
   return {
@@ -106,6 +114,7 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
     isBusy,
     isOpen,
     isInvalid,
+    isCorrected,
     country,
     dialed,
     destination,
@@ -124,12 +133,12 @@ export function useCallPanel(onBusyChange?: (isBusy: boolean) => void) {
 
     changeCountry(to: string): void {
       setCountry(to);
-      setIsInvalid(false);
+      correct();
     },
 
     changeDialed(to: string): void {
       setDialed(to);
-      setIsInvalid(false);
+      correct();
     },
   };
 }
