@@ -46,7 +46,9 @@ export function OfferStep({ wizard }: StepProps) {
 
 export function AreaStep({ wizard }: StepProps) {
   const { t } = useTranslation();
-  const { area } = wizard.state;
+  const countryName = useCountryNames();
+  const typeName = useNumberTypeName();
+  const { area, country, offer } = wizard.state;
   const submit = (event: FormEvent) => {
     event.preventDefault();
     wizard.submitArea();
@@ -54,6 +56,9 @@ export function AreaStep({ wizard }: StepProps) {
   return (
     <form className="own-numbers-step" autoComplete="off" onSubmit={submit}>
       <StepTitle title={t('phoneNumbers.get.whereTitle')} why={t('phoneNumbers.get.whereWhy')} />
+      <Summary country={country} title={countryName(country)}>
+        <p>{typeName(offer?.type ?? '')}</p>
+      </Summary>
       <Input
         aria-label={t('phoneNumbers.get.whereTitle')}
         placeholder={t('phoneNumbers.get.wherePlaceholder')}
@@ -130,22 +135,19 @@ export function ConfirmStep({ wizard }: StepProps) {
   return (
     <>
       <StepTitle title={t('phoneNumbers.get.confirmTitle')} />
-      <Card>
-        <div className="number-summary">
-          <span className="own-numbers-flag">{flagEmoji(country)}</span>
-          <div>
-            <b>
-              {choice && choice !== 'any' ? (
-                <PhoneNumberText e164={choice} flag={false} />
-              ) : (
-                t('phoneNumbers.get.anyNumber')
-              )}
-            </b>
-            <p>{`${countryName(country)} · ${typeName(offer?.type ?? '')}`}</p>
-            <p>{t(`phoneNumbers.get.${isQuick ? 'nextMinutes' : 'nextDays'}`)}</p>
-          </div>
-        </div>
-      </Card>
+      <Summary
+        country={country}
+        title={
+          choice && choice !== 'any' ? (
+            <PhoneNumberText e164={choice} flag={false} />
+          ) : (
+            t('phoneNumbers.get.anyNumber')
+          )
+        }
+      >
+        <p>{`${countryName(country)} · ${typeName(offer?.type ?? '')}`}</p>
+        <p>{t(`phoneNumbers.get.${isQuick ? 'nextMinutes' : 'nextDays'}`)}</p>
+      </Summary>
       <Button
         variant="primary"
         size="lg"
@@ -173,6 +175,27 @@ export function DoneStep({ wizard, onClose }: StepProps & { onClose: () => void 
         {t('phoneNumbers.get.toMyNumbers')}
       </Button>
     </div>
+  );
+}
+
+interface SummaryProps {
+  country: string;
+  title: ReactNode;
+  children: ReactNode;
+}
+
+/** What the person is about to get. */
+function Summary({ country, title, children }: SummaryProps) {
+  return (
+    <Card>
+      <div className="number-summary">
+        <span className="own-numbers-flag">{flagEmoji(country)}</span>
+        <div>
+          <b>{title}</b>
+          {children}
+        </div>
+      </div>
+    </Card>
   );
 }
 
