@@ -303,11 +303,18 @@ describe('deleting an account', () => {
     socket.emit('send_message', textMessage({ meeting_id: meetingId }, 'Hola a todos'));
     await next(socket, 'new_message');
 
+    const body = { email: user.email, password: user.password, deviceId: 'at work' };
+    const atWork = (await mailing.request('POST', '/api/auth/login', { body })).body.token;
+    const closing = { token: user.token, body: {} };
+    await mailing.request('POST', '/api/sessions/close-others', closing);
+
     const disconnected = next(socket, 'disconnect');
     expect((await mailing.request('POST', await ask(user))).status).toBe(200);
     await disconnected;
-    const refused = await mailing.request('GET', '/api/users/me', { token: user.token });
-    expect(refused.status).toBe(401);
+    for (const token of [user.token, atWork]) {
+      const refused = await mailing.request('GET', '/api/users/me', { token });
+      expect(refused).toMatchObject({ status: 401, body: { error: 'ACCOUNT_DELETED' } });
+    }
     const { token } = friend;
     expect((await mailing.request('GET', '/api/contacts', { token })).body.data).toEqual([]);
     const sync = { token, body: { sync_token: '*', resource_types: ['all'] } };

@@ -40,17 +40,18 @@ export function createTokens({ signingKey, lifetimeSeconds, users, sessions }: N
     check(token: string): TokenCheck {
       const payload = readToken(signingKey, token);
       if (!payload) return { ok: false, reason: 'INVALID_TOKEN' };
-      // Also a device that comes back after long learns that it has to forget the person.
+      // Also a device that comes back after long learns what it has to forget of the person. What is left
+      // of a deleted account has no address.
+      if (users.byId(String(payload.userId))?.email === null) {
+        return { ok: false, reason: 'ACCOUNT_DELETED' };
+      }
       if (sessions.wasClosedFromAfar(String(payload.sessionId))) {
         return { ok: false, reason: 'SESSION_CLOSED' };
       }
       if (Number(payload.exp) < Date.now() / 1000) return { ok: false, reason: 'TOKEN_EXPIRED' };
       const session = sessions.open(String(payload.sessionId));
       const user = session && users.byId(session.user_id);
-      if (user) return { ok: true, user, session };
-      // What is left of a deleted account has no address.
-      const isDeleted = users.byId(String(payload.userId))?.email === null;
-      return { ok: false, reason: isDeleted ? 'ACCOUNT_DELETED' : 'SESSION_INVALID' };
+      return user ? { ok: true, user, session } : { ok: false, reason: 'SESSION_INVALID' };
     },
   };
 }
