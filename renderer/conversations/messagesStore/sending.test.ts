@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
+import { wait } from '../../core/helpers';
 import { noticeStore } from '../../core/notices';
 import { messagingSocketService } from '../../core/sockets';
 import { signInAs } from '../../core/testing';
@@ -115,6 +116,7 @@ it('waits for the line before it reads the next file, and leaves out what was de
 it('sends after a break, marks what breaks off three times or is refused, and goes on', async () => {
   const answers = { a: [broken()], b: [broken(), broken(), broken()], c: [refused()], d: [] };
   upload.mockImplementation(async (row, { name }) => {
+    await wait(1);
     const failure = answers[name as keyof typeof answers].shift();
     if (failure) throw failure;
     return { ...row, send_status: 'sent', sent_at: Date.now() };
@@ -125,7 +127,7 @@ it('sends after a break, marks what breaks off three times or is refused, and go
   );
   await vi.advanceTimersByTimeAsync(120_000);
   await sending;
-  expect(places().sort()).toEqual(['a sent', 'b failed', 'c failed', 'd sent']);
+  expect(places()).toEqual(['a sent', 'b failed', 'c failed', 'd sent']);
   expect(opened).toEqual(['a', 'b', 'c', 'd']);
   expect([notice(), state().uploads]).toEqual(['Hoy no', []]);
 });

@@ -2,6 +2,7 @@ import type { MessageRow } from '../../../bridge';
 import { wait } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
+import { serviceNow } from '../../core/times';
 import { MessagesDatabase } from '../../store';
 import { messagesService, type Target, UploadRefused } from '../messages';
 import type { FileToSend, GetState, MessagesActions, SetState } from './messagesState';
@@ -84,7 +85,11 @@ export function createFileSending(
       for (let tries = 0; isWanted(row); tries += 1) {
         try {
           const sent = await messagesService.sendFileMessage(row, picked, showProgress);
-          if (sent && isWanted(row)) goOnAfter(sent);
+          if (sent && isWanted(row)) {
+            end(row);
+            show(sent);
+            goOnAfter(sent);
+          }
           return sent;
         } catch (error) {
           const pauseMs = PAUSES_MS[tries];
@@ -104,16 +109,12 @@ export function createFileSending(
     }
   }
 
-  function goOnAfter(sent: MessageRow): void {
+  function goOnAfter({ conversation_id, sent_at }: MessageRow): void {
     set(({ uploads }) => ({
       uploads: uploads.map((upload) =>
-        upload.conversationId === sent.conversation_id
-          ? { ...upload, after: sent.sent_at + 1 }
-          : upload,
+        upload.conversationId === conversation_id ? { ...upload, after: sent_at + 1 } : upload,
       ),
     }));
-    end(sent);
-    show(sent);
   }
 
   function tellFailure(row: MessageRow, error: unknown): void {
@@ -125,8 +126,15 @@ export function createFileSending(
 
   async function giveUp(row: MessageRow, { isKept }: FileToSend): Promise<null> {
     if (!isWanted(row)) return null;
-    if (isKept) await get().deleteMessageForMe(row.id);
-    else await get().updateMessage(row.id, { send_status: 'failed' });
+    if (isKept) {
+      await get().deleteMessageForMe(row.id);
+      return null;
+    }
+    // Among those that went, not above them all, where nobody would see its mark.
+    const sent_at = serviceNow();
+    await get().updateMessage(row.id, { send_status: 'failed', sent_at });
+    end(row);
+    goOnAfter({ ...row, sent_at });
     void get().refreshConversation(row.conversation_id);
     return null;
   }
