@@ -10,7 +10,12 @@ import {
   messagingSocketService,
 } from '../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../core/testing';
-import { groupCallService } from './api';
+import {
+  endCallWhileLeaving,
+  endVideoCallWhileLeaving,
+  groupCallService,
+  leaveGroupCallWhileLeaving,
+} from './api';
 import { groupCallStore } from './group/groupCallStore';
 import { IncomingCallHandler } from './incoming';
 import { ringtoneService } from './incoming/ringtoneService';
@@ -25,6 +30,8 @@ interface Kind {
   declined: string;
   /** This person gives up a call that they have placed. */
   giveUp(session: string): unknown;
+  /** The window of a call closes in the middle of it. */
+  closeWindow(session: string): void;
   givenUp: string;
 }
 
@@ -70,6 +77,7 @@ const KINDS: [string, Kind][] = [
       decline: texts.incomingCall.decline,
       declined: '/calls/reject',
       giveUp: placeAndGiveUp('audio'),
+      closeWindow: (session) => endCallWhileLeaving(session, 'ben'),
       givenUp: '/calls/end',
     },
   ],
@@ -80,6 +88,7 @@ const KINDS: [string, Kind][] = [
       decline: texts.incomingCall.decline,
       declined: '/calls/reject',
       giveUp: placeAndGiveUp('video'),
+      closeWindow: endVideoCallWhileLeaving,
       givenUp: '/calls/end',
     },
   ],
@@ -91,6 +100,7 @@ const KINDS: [string, Kind][] = [
       decline: texts.groups.incomingCall.decline,
       declined: '/calls/group/leave',
       giveUp: (callSessionId) => groupCallService.leaveGroupCall({ callSessionId }),
+      closeWindow: leaveGroupCallWhileLeaving,
       givenUp: '/calls/group/leave',
     },
   ],
@@ -132,6 +142,7 @@ describe.each(KINDS)('%s', (_name, kind) => {
   const ways: [string, () => Promise<unknown>, string][] = [
     ['is declined', () => kind.ring('s1').then(() => screen.press(kind.decline)), kind.declined],
     ['is given up', () => act(async () => void kind.giveUp('s1')), kind.givenUp],
+    ['loses its window', () => act(async () => kind.closeWindow('s1')), kind.givenUp],
   ];
   it.each(ways)(
     'that %s without a network ends as soon as the line is back',
@@ -140,12 +151,10 @@ describe.each(KINDS)('%s', (_name, kind) => {
       service.replies[request] = 'no answer';
       await end();
       await pass(20_000);
+      const timesInVain = heardOf(path).length;
       service.replies[request] = {};
-      await pass(5000);
-      const times = heardOf(path).length;
-      expect(new Set(heardOf(path))).toEqual(new Set(['s1']));
-      await pass(60_000);
-      expect(heardOf(path)).toHaveLength(times);
+      await pass(65_000);
+      expect(heardOf(path).slice(timesInVain)).toEqual(['s1']);
     },
   );
 

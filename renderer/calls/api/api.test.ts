@@ -63,12 +63,16 @@ describe('a call whose id never arrived', () => {
     { ...call, id: 'to eva', with: { id: 'eva' } },
     { ...call, id: 'from ben', outgoing: false },
     { ...call, id: 'over', status: 'ended' },
+    { ...call, id: 'at another device', status: 'active', created_at: '2026-01-01T08:00:00Z' },
   ];
 
-  it('is hung up, as soon as the service can be asked, and none beside it', async () => {
+  it.each([
+    ['rings', call],
+    ['was answered', { ...call, status: 'active', created_at: new Date().toISOString() }],
+  ])('is hung up, as soon as the service can be asked, and none beside it: %s', async (_, lost) => {
     let isReachable = false;
     service.replies['GET /calls/history'] = () => {
-      const reply = isReachable ? { body: { calls: [...others, call] } } : { status: 503 };
+      const reply = isReachable ? { body: { calls: [...others, lost] } } : { status: 503 };
       isReachable = true;
       return reply;
     };

@@ -1,10 +1,13 @@
 import { wait, withinTime } from '../../core/helpers';
 import { apiClient, asRecord, asRecords } from '../../core/net';
+import { serviceNow } from '../../core/times';
 import { callService } from './callService';
 import { groupCallService } from './groupCallService';
 
 /** Nothing rings for longer. */
 const LONGEST_RINGING_MS = 90_000;
+/** Longer than anybody waits for the answer to a call that they place. */
+const LONGEST_PLACING_MS = 45_000;
 const PAUSE_MS = 1500;
 const BRIEFLY = { timeout: 3000, retry: false } as const;
 const LONGEST_WAIT_MS = 5000;
@@ -17,8 +20,14 @@ type ListedCall = Record<string, unknown>;
  * whether there was one.
  */
 export function endLostCall(calleeId: string, isLost = () => true): Promise<boolean> {
+  const placedAfter = serviceNow() - LONGEST_PLACING_MS;
   return endLost(
-    ({ status, with: callee }) => status === 'ringing' && asRecord(callee).id === calleeId,
+    ({ status, created_at, with: callee }) => {
+      // They may have answered by now; or the person has been talking to them with another device.
+      const isNew = Date.parse(String(created_at)) > placedAfter;
+      const isOpen = status === 'ringing' || (status === 'active' && isNew);
+      return isOpen && asRecord(callee).id === calleeId;
+    },
     (callSessionId) => callService.endCall({ callSessionId, otherUserId: calleeId }),
     isLost,
   );
