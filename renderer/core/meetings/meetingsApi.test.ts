@@ -96,6 +96,15 @@ describe('a change', () => {
     expect(bodyOf('PATCH /scheduled-meetings/m1')).toEqual({ title: 'Otra' });
     expect(bodyOf('POST /scheduled-meetings/m1/invite')).toEqual({ invite_users: ['eva'] });
   });
+
+  it('of the people alone asks for no other, and knows nobody whom it could not read', async () => {
+    service.replies['POST /scheduled-meetings/m1/invite'] = answer({});
+    const replies = [answer({ meeting, participants: [{ user_id: 'ana' }] })];
+    service.replies['GET /scheduled-meetings/m1'] = () => replies.shift() ?? refuse('NO');
+    const result = await api.updateMeeting('m1', { participantUserIds: ['eva'] });
+    expect(result).toMatchObject({ success: true, data: { id: 'm1', participants: [] } });
+    expect(service.count('PATCH /scheduled-meetings/m1')).toBe(0);
+  });
 });
 
 it('leaves out cancelled meetings, also those that the service sends all the same', async () => {

@@ -132,19 +132,22 @@ export class MeetingsApi implements MeetingsAdapter {
     const users = changes.participantUserIds ?? [];
     const emails = changes.participantEmails ?? [];
     const isInviting = users.length + emails.length > 0;
-    const request = apiClient.patch(pathOf(id), toWireDraft(changes), options);
-    const updated = await askFor(request, (payload) => {
-      warnIgnoredFields('PATCH', pathOf(id), payload);
-      const meeting = requireAnswerMember(payload, 'meeting');
-      return meeting && toMeetingRecord(meeting);
-    });
+    const fields = toWireDraft(changes);
+    const isOnlyInviting = isInviting && Object.values(fields).every((one) => one === undefined);
+    // A service may refuse a change of nothing.
+    const updated = isOnlyInviting
+      ? await this.getMeeting(id)
+      : await this.change(id, fields, options);
     // Those who may not change the meeting may still be allowed to invite.
     const invitation = isInviting ? await this.invite(id, users, emails) : undefined;
     if (!updated.success) return this.refusedUpdate(id, updated, invitation?.ok ?? false);
     if (!invitation) return updated;
     const invitacionRechazada = invitation.rechazado;
     const reread = await this.getMeeting(id);
-    return reread.data ? { ...reread, invitacionRechazada } : { ...updated, invitacionRechazada };
+    if (reread.data) return { ...reread, invitacionRechazada };
+    // Who was read before the invitation says nothing about those invited.
+    const data = updated.data && { ...updated.data, participants: [] };
+    return { success: true, data, invitacionRechazada };
   }
 
   /** `rechazado` when the invited people don't want it. */
@@ -313,6 +316,18 @@ export class MeetingsApi implements MeetingsAdapter {
     // The decision was carried out before, and only the answer got lost.
     const isDone = result.error === MeetingErrorCodes.NOT_WAITING && (await request).isRepeated;
     return isDone ? { success: true } : result;
+  }
+
+  private change(
+    id: string,
+    fields: WireObject,
+    options?: WishOptions,
+  ): Promise<MeetingsResult<MeetingRecord>> {
+    return askFor(apiClient.patch(pathOf(id), fields, options), (payload) => {
+      warnIgnoredFields('PATCH', pathOf(id), payload);
+      const meeting = requireAnswerMember(payload, 'meeting');
+      return meeting && toMeetingRecord(meeting);
+    });
   }
 
   /** Tells a meeting that is gone from one that this person may not change. */

@@ -82,10 +82,12 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
     },
 
     async cancelMeeting(id) {
+      const isSameAccount = watchAccount();
       const { success, error } = await attempt(
         () => MeetingsService.getInstance().cancelMeeting(id),
         { fallback: 'CANCEL_FAILED', complaint: '[MeetingsStore] Error cancelando reunión:' },
       );
+      if (!isSameAccount()) return true;
       if (success) {
         noteChange(id);
         change(id, { status: 'cancelled' });

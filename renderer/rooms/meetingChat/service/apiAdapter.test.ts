@@ -230,6 +230,21 @@ it.each([
   expect(await sending).toMatchObject(result);
 });
 
+it('sends a file that nobody answered once more by its id, so that it comes only once', async () => {
+  vi.useFakeTimers();
+  service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
+  answer = () => {};
+  const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
+  const first = chat.attach('m 1', file);
+  await vi.runAllTimersAsync();
+  expect(await first).toEqual({ ok: false, refusal: 'failed' });
+
+  answer = (id) => tell('message_error', { message_id: id, error: 'duplicate_id' });
+  expect(await chat.attach('m 1', file)).toMatchObject({ ok: true });
+  expect(sent[1]?.id).toBe(sent[0]?.id);
+  expect(service.count('POST /files/upload')).toBe(1);
+});
+
 it('says so when the right to share files was taken away while one was on its way', async () => {
   service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
   answer = (id) => tell('message_error', { message_id: id, error: 'chat_closed' });

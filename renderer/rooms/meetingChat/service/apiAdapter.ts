@@ -43,6 +43,8 @@ interface MeetingText {
   linkPreview?: LinkPreview | null;
 }
 
+type Uploaded = Extract<AttachResult, { ok: true }>;
+
 const REJECTED = { ok: false, reason: 'rejected' } as const;
 const SEND_REFUSALS = new Map<string | undefined, SendRefusal>([
   ['chat_closed', 'not-allowed'],
@@ -57,6 +59,8 @@ export class MeetingChatApiAdapter {
   readonly kind = 'api';
   /** A text without an answer may have arrived all the same: sent once more, it keeps its id. */
   private unanswered?: { text: string; id: string };
+  /** The same for files that are sent once more after a break of the line. */
+  private readonly unansweredFiles = new WeakMap<File, { id: string; upload: Uploaded }>();
 
   async history(
     meetingId: string,
@@ -130,7 +134,8 @@ export class MeetingChatApiAdapter {
   /** Uploads a file and tells the others of it, as soon as there is a connection. */
   async attach(meetingId: string, file: File): Promise<AttachResult> {
     const isSameAccount = watchAccount();
-    const answer = await this.subirALaReunion(meetingId, file);
+    const before = this.unansweredFiles.get(file);
+    const answer = before?.upload ?? (await this.subirALaReunion(meetingId, file));
     if (!answer.ok) {
       logger.messaging.warn(`[ChatReunión] Subida rechazada: ${answer.refusal}`);
       return answer;
@@ -138,7 +143,8 @@ export class MeetingChatApiAdapter {
     if (!isSameAccount()) return { ok: false, refusal: 'failed' };
     const { fileId, url, thumbnailUrl } = answer.attachment;
     seedMeetingFileInfo(answer.attachment);
-    const id = crypto.randomUUID();
+    const id = before?.id ?? crypto.randomUUID();
+    this.unansweredFiles.set(file, { id, upload: answer });
     // Without a connection the file waits, and nobody can say yet what becomes of it.
     const taken = messagingSocketService.isConnected() ? waitForAnswer(id) : undefined;
     messagingSocketService.sendMessage({
@@ -154,9 +160,8 @@ export class MeetingChatApiAdapter {
     });
     // The person may have lost the right to share files while this one was on its way.
     const { hasArrived, motive } = (await taken) ?? { hasArrived: true };
-    if (hasArrived || (!motive && (await this.newest(meetingId))?.some((one) => one.id === id))) {
-      return answer;
-    }
+    if (hasArrived || motive === 'duplicate_id') return answer;
+    if (!motive && (await this.newest(meetingId))?.some((one) => one.id === id)) return answer;
     logger.messaging.warn(`[ChatReunión] El archivo subió, pero no se admite: ${motive ?? ''}`);
     return { ok: false, refusal: motive ? toUploadRefusal(motive) : 'failed' };
   }
