@@ -137,8 +137,12 @@ function previewOf(conversation: ListedConversation, t: TFunction): string | nul
   const text = conversation.last_message?.trim();
   if (!text) return null;
   const isOwnInGroup = conversation.is_group && conversation.last_message_is_local;
-  const writer = isOwnInGroup ? `${t('conversations.you')}: ` : '';
-  const characters = Array.from(writer + localizeLastMessage(text));
+  const message = localizeLastMessage(text);
+  const characters = Array.from(
+    isOwnInGroup
+      ? t('common.labelAndValue', { label: t('conversations.you'), value: message })
+      : message,
+  );
   if (characters.length <= MAX_PREVIEW_LENGTH) return characters.join('');
   return `${characters.slice(0, MAX_PREVIEW_LENGTH).join('')}...`;
 }

@@ -144,10 +144,12 @@ export function FirstRunProfileScreen() {
         </Button>
         {missing.length > 0 && (
           <p id={missingId} className="first-run-missing">
-            {withoutEnd(t('files.uploadErrors.missingRequiredField'))}:{' '}
-            {new Intl.ListFormat(formatLocale(i18n.language)).format(
-              missing.map((field) => withoutEnd(t(FIELD_NAMES[field]))),
-            )}
+            {t('common.labelAndValue', {
+              label: withoutEnd(t('files.uploadErrors.missingRequiredField')),
+              value: new Intl.ListFormat(formatLocale(i18n.language)).format(
+                missing.map((field) => withoutEnd(t(FIELD_NAMES[field]))),
+              ),
+            })}
           </p>
         )}
       </form>

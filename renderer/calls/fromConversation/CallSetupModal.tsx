@@ -131,6 +131,7 @@ function LanguageField(props: {
   children?: React.ReactNode;
 }) {
   const { label, language, languages, onChange, children } = props;
+  const { t } = useTranslation();
   const [isPickerOpen, setIsPickerOpen] = useState(false);
   return (
     <div className="call-setup-field">
@@ -141,7 +142,7 @@ function LanguageField(props: {
       <button
         type="button"
         className="call-setup-choice"
-        aria-label={`${label}: ${language.name}`}
+        aria-label={t('common.labelAndValue', { label, value: language.name })}
         onClick={() => setIsPickerOpen(true)}
       >
         <bdi>{language.name}</bdi>

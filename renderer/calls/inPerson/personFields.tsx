@@ -78,7 +78,7 @@ export function VoiceGenderToggle({ value, onChange }: FieldProps<VoiceGender>) 
   return (
     <div className="in-person-voice">
       <span aria-hidden dir="auto">
-        {t('localTranslation.voice')}:
+        {t('localTranslation.voice')}
       </span>
       <Segments
         label={t('localTranslation.voice')}

@@ -52,7 +52,12 @@ export function TimeFields({ form, onChange }: TimeFieldsProps) {
       >
         {t('meetings.composer.allDay')}
       </Checkbox>
-      <p>{`${t('meetings.composer.timezone')}: ${localTimeZone()}`}</p>
+      <p>
+        {t('common.labelAndValue', {
+          label: t('meetings.composer.timezone'),
+          value: localTimeZone(),
+        })}
+      </p>
     </div>
   );
 }

@@ -14,8 +14,12 @@ export function invitationText(meeting: MeetingRecord, locale: string): string {
     i18next.t('meetings.share.joinLine'),
     joinUrl,
     '',
-    `${i18next.t('meetings.share.code')}: ${formatMeetingCode(joinCode)}`,
+    withLabel(i18next.t('meetings.share.code'), formatMeetingCode(joinCode)),
   ];
-  if (passcode) lines.push(`${i18next.t('meetings.share.passcode')}: ${passcode}`);
+  if (passcode) lines.push(withLabel(i18next.t('meetings.share.passcode'), passcode));
   return lines.join('\n');
+}
+
+function withLabel(label: string, value: string): string {
+  return i18next.t('common.labelAndValue', { label, value });
 }

@@ -66,13 +66,19 @@ export function PhoneCallSides({ sides }: { sides: CallSides | null }) {
     <p className="phone-call-sides">
       {you?.state && (
         <span data-away={you.state === 'away' || undefined}>
-          {t('phoneNumbers.call.who.you')}: {t(`phoneNumbers.call.sides.you.${you.state}`)}
+          {t('common.labelAndValue', {
+            label: t('phoneNumbers.call.who.you'),
+            value: t(`phoneNumbers.call.sides.you.${you.state}`),
+          })}
         </span>
       )}
       {you?.state && phone?.state && <span aria-hidden>·</span>}
       {phone?.state && (
         <span>
-          {t('phoneNumbers.call.who.phone')}: {t(`phoneNumbers.call.sides.phone.${phone.state}`)}
+          {t('common.labelAndValue', {
+            label: t('phoneNumbers.call.who.phone'),
+            value: t(`phoneNumbers.call.sides.phone.${phone.state}`),
+          })}
         </span>
       )}
     </p>

@@ -93,7 +93,10 @@ function RoomStage({ state }: { state: RoomState }) {
       <header className="room-header">
         <h1 dir="auto">{title}</h1>
         <p>
-          {t('meetings.details.participants')}: {state.others.length + 1}
+          {t('common.labelAndValue', {
+            label: t('meetings.details.participants'),
+            value: state.others.length + 1,
+          })}
         </p>
       </header>
       <div className="room-pictures">
