@@ -9,7 +9,7 @@ import { getCurrentVersion } from './schemaVersion';
 import type { Connection } from './store';
 import { createOldDatabase, messageRow, noKeyStore } from './testing';
 
-const NEWEST = 25;
+const NEWEST = 26;
 
 /** Each column as the engine lists it: name, type, "!" for NOT NULL, default, place in the key. */
 const SCHEMA: Record<string, string> = {
@@ -96,6 +96,8 @@ const INDEXES = [
   'idx_messages_file messages (file_local_path) WHERE file_local_path IS NOT NULL',
   'idx_messages_thumbnail messages (thumbnail_local_path) WHERE thumbnail_local_path IS NOT NULL',
   'idx_messages_translated_audio messages (translated_audio_path) WHERE translated_audio_path IS NOT NULL',
+  'idx_messages_file_id messages (file_id) WHERE file_id IS NOT NULL',
+  'idx_messages_own messages (conversation_id) WHERE is_local = 1',
 ];
 
 let userData: string;
@@ -248,10 +250,10 @@ describe('the schema', () => {
   });
 
   it('leaves the database of a newer application alone', () => {
-    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 26'));
+    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 27'));
     const before = readFileSync(path);
     expect(() => manager.abrirPara('ana')).toThrow(
-      '⚠️ Versión de BD (26) es mayor que versión de la app (25).',
+      '⚠️ Versión de BD (27) es mayor que versión de la app (26).',
     );
     expect(readFileSync(path).equals(before)).toBe(true);
   });

@@ -16,6 +16,7 @@ export { MessagesDatabase, type NewestMessage, type StoredConversation } from '.
 export { type FetchedPerson, fetchMissingPeople } from './neededPeople';
 export { DatabaseShut, openAccountDatabase, openDatabaseNumber } from './openAccountDatabase';
 export { ownFirst } from './ownFirst';
+export { keepFile, takeKnownFile } from './sameFile';
 export {
   findSyncedMessages,
   keepNewestUnread,

@@ -164,6 +164,16 @@ export class MessagesDatabase {
     return countMessages('conversation_id = ? AND is_local = 0 AND read = 0', conversationId);
   }
 
+  /** Whether the person has ever written there themselves. */
+  async hasWrittenIn(conversationId: string): Promise<boolean> {
+    const own = await select(
+      'Error looking for own messages',
+      'SELECT 1 FROM messages WHERE conversation_id = ? AND is_local = 1 LIMIT 1',
+      [conversationId],
+    );
+    return own.length > 0;
+  }
+
   getMessagesCount(conversationId: string): Promise<number> {
     return countMessages('conversation_id = ?', conversationId);
   }

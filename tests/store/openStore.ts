@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Database as Connection } from 'better-sqlite3-multiple-ciphers';
 import { vi } from 'vitest';
 import { members, type RequestChannel } from '../../bridge';
-import { createAccountFiles, DATA_FOLDERS } from '../../main/files';
+import { createAccountFiles, DATA_FOLDERS, registerFiles } from '../../main/files';
 import { registerRecordings } from '../../main/recordings';
 import { DatabaseManager, registerDatabase } from '../../main/store';
 import { AuthStore } from '../../renderer/core/session';
@@ -37,6 +37,7 @@ export function openStore() {
   const { esDeLosDatos } = files;
   const database = new DatabaseManager({ userData, keyStore: shell.keyStore, esDeLosDatos });
   registerDatabase(shell, { database, files, dataFolders: DATA_FOLDERS });
+  registerFiles(shell, { files, mainWindow: () => window });
   const jobs = { protocol: 'http://', host: 'localhost:1', domain: 'localhost' };
   registerRecordings(shell, { files, mainWindow: () => window, jobs });
   shell.ipc.handle('persistent-store:set', () => ({ success: true }));
@@ -44,6 +45,7 @@ export function openStore() {
 
   const store = {
     database,
+    userData,
     /** Where recordings are sent to. */
     jobs,
     /** Runs when the main process has answered, before the page learns of it. */

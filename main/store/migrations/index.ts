@@ -23,6 +23,7 @@ import { messageLookups } from './22-message-lookups';
 import { downloadingIndex } from './23-downloading-index';
 import { meetingChats } from './24-meeting-chats';
 import { choices } from './25-choices';
+import { sameFile } from './26-same-file';
 import type { Migration } from './migration';
 
 /** In order; the place in the list is the version that a migration leads to. */
@@ -52,4 +53,5 @@ export const migrations: readonly Migration[] = [
   downloadingIndex,
   meetingChats,
   choices,
+  sameFile,
 ];

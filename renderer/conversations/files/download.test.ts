@@ -6,13 +6,18 @@ import { fileService } from './index';
 
 const updateMessage = vi.fn(async (_id: string, _changes: object) => ({ success: true }));
 const saveMediaFile = vi.fn();
+const run = vi.fn(async (_sql: string, _values: unknown[]) => ({
+  success: true,
+  data: { changes: 1 },
+}));
+const all = async () => ({ success: true, data: [] });
 const requested: string[] = [];
 let answer: () => Response | Promise<Response>;
 
 beforeEach(() => {
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   saveMediaFile.mockResolvedValue({ success: true, filePath: '/media/f1' });
-  vi.stubGlobal('desktopApi', { saveMediaFile, db: { updateMessage } });
+  vi.stubGlobal('desktopApi', { saveMediaFile, db: { updateMessage, run, all } });
   answer = () => new Response('Hola', { headers: { 'content-length': '4' } });
   vi.stubGlobal('fetch', async (address: string) => {
     requested.push(address.replace(API_URL, ''));
@@ -42,11 +47,8 @@ it('keeps a file in the account’s folder, and tells how far it has come', asyn
   expect(saveMediaFile).toHaveBeenCalledWith(
     expect.objectContaining({ buffer, fileId: 'f 1', fileName: 'nota.txt', cuenta: 'ana' }),
   );
-  expect(changes()).toEqual([
-    { file_status: 'downloading' },
-    { file_download_progress: 100 },
-    { file_local_path: '/media/f1', file_status: 'downloaded' },
-  ]);
+  expect(changes()).toEqual([{ file_status: 'downloading' }, { file_download_progress: 100 }]);
+  expect(run.mock.calls).toEqual([[expect.any(String), ['/media/f1', 'm1', 'f 1']]]);
 });
 
 it('fetches a file once for all who ask, and anew for who asks later', async () => {
@@ -97,4 +99,5 @@ it('leaves the same message of the next account alone', async () => {
   expect(await fileService.downloadFile('m1', 'f1', 'a')).toMatchObject({ success: false });
   expect(saveMediaFile).toHaveBeenCalledWith(expect.objectContaining({ cuenta: 'ana' }));
   expect(changes()).toEqual([{ file_status: 'downloading' }]);
+  expect(run).not.toHaveBeenCalled();
 });

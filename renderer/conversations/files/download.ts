@@ -4,7 +4,7 @@ import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
 import { authHeader, fetchFile, resolveMediaUrl } from '../../core/net';
 import { currentAccountId } from '../../core/session';
-import { MessagesDatabase, watchAccount } from '../../store';
+import { keepFile, MessagesDatabase, takeKnownFile, watchAccount } from '../../store';
 import type { FileProgress, LocalFileResult } from './pickedFile';
 import { readInPieces } from './readInPieces';
 
@@ -20,7 +20,10 @@ interface Download {
 
 const running = new Map<string, Promise<LocalFileResult>>();
 
-/** Fetches a file of a message, once for all who ask at the same time. */
+/**
+ * The file of a message: from this computer, where another message brought it already, else from the
+ * service, once for all who ask at the same time.
+ */
 export function downloadFile(
   messageId: string,
   fileId: string,
@@ -29,8 +32,8 @@ export function downloadFile(
   groupId?: string | null,
   fileUrl?: string | null,
 ): Promise<LocalFileResult> {
-  // What one account fetches is saved in its own folder.
-  const key = `${currentAccountId()} ${fileId}`;
+  // What one account fetches is saved in its own folder; what a meeting's chat brings, no stored message names.
+  const key = `${currentAccountId()} ${fileId} ${fileUrl ?? ''}`;
   const same = running.get(key);
   if (same) {
     logger.messaging.log('📥 [FileService] Descarga ya en progreso para:', fileId);
@@ -56,6 +59,10 @@ async function download(file: Download): Promise<LocalFileResult> {
     if (isStored()) await database.updateFileStatus(messageId, status);
   };
   try {
+    const known = isStored() && hasDesktop() && (await takeKnownFile(messageId, fileId));
+    if (known && (await desktopApi.mediaFileExists(known)).exists) {
+      return { success: true, localPath: known };
+    }
     await setStatus('downloading');
     const content = await fetchContent(file, async (percentage) => {
       if (isStored()) await database.updateFileDownloadProgress(messageId, percentage);
@@ -75,7 +82,10 @@ async function download(file: Download): Promise<LocalFileResult> {
       throw new Error((!saved.success && saved.error) || 'Error guardando archivo');
     }
     logger.messaging.log('✅ [FileService] Archivo guardado en disco:', saved.filePath);
-    if (isStored()) await database.updateFileLocalPath(messageId, saved.filePath);
+    // Where all these messages are deleted by now, the file goes, too.
+    if (isStored() && !(await keepFile(messageId, fileId, saved.filePath))) {
+      await database.updateFileLocalPath(messageId, saved.filePath);
+    }
     return { success: true, localPath: saved.filePath };
   } catch (error) {
     logger.messaging.error('❌ [FileService] Error descargando archivo:', error);

@@ -33,7 +33,7 @@ export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise
   await showInOpenConversation(needs, [row]);
   void get().refreshConversation(row.conversation_id);
   void showTranslation(needs, row);
-  await downloadAttachment(needs, message);
+  await downloadAttachment(needs, message, row.conversation_id);
 }
 
 /** What the service kept while this client was away. */

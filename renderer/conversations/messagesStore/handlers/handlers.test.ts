@@ -3,6 +3,7 @@ import type { MessageRow } from '../../../../bridge';
 import { i18nReady } from '../../../core/language';
 import { type MessagingEvents, messagingSocketService } from '../../../core/sockets';
 import { signInAs } from '../../../core/testing';
+import { ContactsStore } from '../../../people';
 import { GroupsDB, MessagesDatabase } from '../../../store';
 import { fileService } from '../../files';
 import { readMeetingConversations, replaceMeetingConversations } from '../../meetingChats';
@@ -140,6 +141,29 @@ describe('a new message', () => {
     await hear('new_message', { ...fromBea, type: 'image', file_id: 'f1', metadata });
     expect(download).toHaveBeenCalledExactlyOnceWith('m1', 'f1', 'a.jpg', undefined, undefined);
     expect(shown('m1')).toMatchObject(expected);
+  });
+
+  it('leaves a stranger’s picture to a press until the person has written there', async () => {
+    const answer = { success: true, localPath: '/a/f1' } as const;
+    const download = vi.spyOn(fileService, 'downloadFile').mockResolvedValue(answer);
+    const hasWritten = vi.spyOn(database, 'hasWrittenIn').mockResolvedValue(false);
+    const contacts = ContactsStore.getState();
+    const cases = [
+      { areContactsKnown: true, contacts: [], isFetched: false },
+      { areContactsKnown: false, contacts: [], isFetched: true },
+      { areContactsKnown: true, contacts: [{ userId: 'bea' } as never], isFetched: true },
+    ];
+    for (const { isFetched, ...known } of cases) {
+      ContactsStore.setState(known);
+      download.mockClear();
+      await hear('new_message', { ...fromBea, type: 'image', file_id: 'f1' });
+      expect(download).toHaveBeenCalledTimes(isFetched ? 1 : 0);
+    }
+    ContactsStore.setState({ contacts: [] });
+    hasWritten.mockResolvedValue(true);
+    await hear('new_message', { ...fromBea, type: 'image', file_id: 'f1' });
+    expect(download).toHaveBeenCalledTimes(2);
+    ContactsStore.setState(contacts, true);
   });
 });
 
