@@ -126,6 +126,8 @@ it('asks nobody about an address that is no link', async () => {
 
 it.each([
   ['no answer', texts.errors.unreachableTitle],
+  [{ status: 503 }, texts.errors.unreachableTitle],
+  [{ status: 429 }, texts.errors.unreachableTitle],
   [{ status: 404 }, texts.errors.linkNoLongerValidTitle],
   [
     { body: { success: true, data: { title: 'P', guests_allowed: false } } },
@@ -187,7 +189,7 @@ it('lets nobody in without a name and a voice, nor asks who is invited for a pas
   await open(`/j/${CODE}?t=secret&lang=fr`);
   await screen.reads(texts.voiceRequired);
   expect(screen.findAll(meetings.share.passcode)).toEqual([]);
-  await fillIn(' Z ');
+  await fillIn(' Z\u200b\u2800');
   expect(screen.find(texts.join).disabled).toBe(true);
   await screen.type(texts.yourName, ' Zoe ');
   await screen.press(texts.join);
@@ -201,15 +203,23 @@ it('lets nobody in without a name and a voice, nor asks who is invited for a pas
   });
 });
 
-it('asks for the passcode after all when the invitation is refused', async () => {
+it.each([
+  ['the invitation is refused', '?t=secr', true],
+  ['there is one since the form was opened', '', false],
+])('asks for the passcode after all when %s', async (_why, query, needsPasscode) => {
+  service.replies[PUBLIC] = ok({ title: 'Plan', needs_passcode: needsPasscode });
   service.replies[JOIN] = { status: 403, body: { success: false, error: 'BAD_PASSCODE' } };
-  await open(`/j/${CODE}?t=secr`);
+  await open(`/j/${CODE}${query}`);
   await fillIn('Zoe');
   await screen.press(texts.join);
   await screen.reads(texts.errors.wrongPasscode);
   await screen.type(meetings.share.passcode, 'K7M2QF');
   await screen.press(texts.join);
   expect(service.requests.at(-1)?.body).toMatchObject({ passcode: 'K7M2QF' });
+  service.replies[JOIN] = 'no answer';
+  await screen.press(texts.join);
+  await screen.type(meetings.share.passcode, '');
+  expect(screen.find(meetings.share.passcode).value).toBe('');
 });
 
 it('shows why a join failed, and keeps what was typed', async () => {

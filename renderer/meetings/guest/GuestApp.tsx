@@ -39,7 +39,7 @@ export function GuestApp() {
 function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
   const { joinCode, inviteToken, language } = joinLink;
   const { t } = useTranslation();
-  const { loading, meeting, error, readAgain, refresh } = useMeetingInfo(joinCode);
+  const { loading, meeting, failure, readAgain, refresh } = useMeetingInfo(joinCode);
   const [showChooser, setShowChooser] = useState(
     () => isDesktopLikeScreen() && readClientPreference() !== 'browser',
   );
@@ -67,7 +67,7 @@ function MeetingByLink({ joinLink }: { joinLink: JoinLink }) {
       </main>
     );
   }
-  if (error || !meeting) return <UnavailablePage error={error} />;
+  if (failure || !meeting) return <UnavailablePage isOutOfReach={failure === 'unreachable'} />;
   if (showChooser) {
     const { title } = meeting;
     return (

@@ -3,12 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { siteHomeUrl } from '../../core/configuration';
 import { PLANES_WEB_BASE } from '../../core/constants';
 import { LOGO_GRADIENT, LOGO_TEXT_COLOR, Logo } from '../../core/ui';
-import { isOutOfReach } from './api';
 
 /** For a link that leads nowhere, at least for now. */
-export function UnavailablePage({ error = '' }: { error?: string }) {
+export function UnavailablePage({ isOutOfReach }: { isOutOfReach: boolean }) {
   const { t } = useTranslation();
-  const [title, body] = isOutOfReach(error)
+  const [title, body] = isOutOfReach
     ? [t('guest.errors.unreachableTitle'), t('guest.errors.unreachableBody')]
     : [t('guest.errors.linkNoLongerValidTitle'), t('guest.errors.linkNoLongerValidBody')];
   return (

@@ -8,8 +8,8 @@ const LONGEST_PAUSE_MS = 60_000;
 interface MeetingInfo {
   loading: boolean;
   meeting?: GuestMeetingInfo;
-  /** Why the last reading failed; a later one that succeeds takes it away. */
-  error?: string;
+  /** Of the last reading; a later one that succeeds takes it away. */
+  failure?: 'unreachable' | 'gone';
 }
 
 /** What anybody may know who has the code. */
@@ -21,10 +21,13 @@ export function useMeetingInfo(joinCode: string) {
     async (failureCounts: boolean) => {
       reads.current += 1;
       const number = reads.current;
-      const { data: meeting, error = 'NOT_FOUND' } = await fetchPublicMeeting(joinCode);
+      const answer = await fetchPublicMeeting(joinCode);
       if (number !== reads.current) return;
-      if (meeting) setInfo({ loading: false, meeting });
-      else if (failureCounts) setInfo((before) => ({ ...before, loading: false, error }));
+      if (answer.data) setInfo({ loading: false, meeting: answer.data });
+      else if (failureCounts) {
+        const failure = isOutOfReach(answer) ? 'unreachable' : 'gone';
+        setInfo((before) => ({ ...before, loading: false, failure }));
+      }
     },
     [joinCode],
   );
@@ -39,7 +42,7 @@ export function useMeetingInfo(joinCode: string) {
   /** Of one loss after the other. */
   const losses = useRef(0);
   useEffect(() => {
-    if (!isOutOfReach(info.error)) {
+    if (info.failure !== 'unreachable') {
       losses.current = 0;
       return;
     }

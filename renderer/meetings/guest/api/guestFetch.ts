@@ -25,9 +25,10 @@ export interface GuestRequest<Data> {
 
 export const GUEST_TIMEOUT_MS = 15_000;
 
-/** Whether no answer came: the next question may have one. */
-export function isOutOfReach(error: string | undefined): boolean {
-  return error === 'SERVER_UNREACHABLE' || error === 'SERVER_TIMEOUT';
+/** Whether the service didn't answer, or wasn't well: the next question may fare better. */
+export function isOutOfReach({ error, status = 0 }: GuestCallResult<unknown>): boolean {
+  const isUnanswered = error === 'SERVER_UNREACHABLE' || error === 'SERVER_TIMEOUT';
+  return isUnanswered || status === 429 || status >= 500;
 }
 
 /** A guest has no session: nothing is tried again, and no refusal signs anybody out. */

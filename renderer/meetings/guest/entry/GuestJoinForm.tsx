@@ -22,6 +22,7 @@ import './GuestJoinForm.css';
 
 const MIN_GUEST_NAME_LENGTH = 2;
 const MAX_GUEST_NAME_LENGTH = 60;
+const BLANKS = /[\s\u2800\p{Default_Ignorable_Code_Point}]/gu;
 
 interface GuestJoinFormProps {
   meeting: GuestMeetingInfo;
@@ -56,11 +57,14 @@ export function GuestJoinForm(props: GuestJoinFormProps) {
     ),
   );
   const displayName = name.trim();
-  // An invitation may have suffered on its way.
-  const isInvited = inviteToken !== undefined && error !== 'BAD_PASSCODE' && passcode === '';
-  const asksForPasscode = meeting.requiresPasscode && !isInvited;
+  const [asksForPasscode, setAsksForPasscode] = useState(
+    meeting.requiresPasscode && inviteToken === undefined,
+  );
+  // There may be one since the page opened, or the invitation has suffered on its way.
+  if (error === 'BAD_PASSCODE' && !asksForPasscode) setAsksForPasscode(true);
   const lacksVoice = translationEnabled && !voiceGender;
-  const isReady = displayName.length >= MIN_GUEST_NAME_LENGTH && !lacksVoice;
+  const isNamed = displayName.replace(BLANKS, '').length >= MIN_GUEST_NAME_LENGTH;
+  const isReady = isNamed && !lacksVoice;
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
