@@ -15,7 +15,8 @@ export default defineConfig({
   build: {
     outDir: '../dist',
     emptyOutDir: true,
-    target: 'chrome120',
+    // Guests come with browsers of their own. Older ones don't know the colours of the page's styles.
+    target: ['chrome111', 'firefox113', 'safari16.4'],
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {

@@ -152,7 +152,7 @@ async function volumesOfVoices(): Promise<number[]> {
   return playing
     .filter(({ volume }, index) => volume > 0 && (loudness[index] ?? 0) > 0.05)
     .map(({ volume }) => Math.round(volume * 100))
-    .toSorted((one, other) => one - other);
+    .sort((one, other) => one - other);
 }
 
 async function countMovingPictures(): Promise<number> {

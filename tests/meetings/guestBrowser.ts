@@ -30,6 +30,7 @@ export async function startGuestBrowser(language: string) {
     async open(address: string, options: BrowserContextOptions = {}) {
       const context = await browser.newContext(options);
       await context.addInitScript(keepPlayers);
+      await context.addInitScript(beOld);
       const page = await context.newPage();
       await page.goto(address);
       return page;
@@ -41,6 +42,14 @@ export async function startGuestBrowser(language: string) {
       rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+/** Guests come with browsers that don't know these functions yet. */
+function beOld(): void {
+  Reflect.deleteProperty(URL, 'canParse');
+  for (const name of ['toReversed', 'toSorted', 'toSpliced', 'with']) {
+    Reflect.deleteProperty(Array.prototype, name);
+  }
 }
 
 function processesOf(...found: string[]): string[] {

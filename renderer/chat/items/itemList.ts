@@ -18,7 +18,7 @@ export function createItemList() {
         return isSame ? before : toChatItem(row, authorNames);
       });
       // The first of an id is the one that counts.
-      known = new Map(items.toReversed().map((item) => [item.id, item]));
+      known = new Map([...items].reverse().map((item) => [item.id, item]));
       return items;
     },
     getById: (id: string) => known.get(id),

@@ -4,6 +4,7 @@ export { formatFileSize } from './formatFileSize';
 export { formatLocale } from './formatLocale';
 export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';
+export { readAddress } from './readAddress';
 export { readAddresses } from './readAddresses';
 export { refCountedSubscription } from './refCountedSubscription';
 export { toBase64 } from './toBase64';

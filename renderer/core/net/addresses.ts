@@ -1,4 +1,5 @@
 import { API_BASE, API_HOST, API_HTTP } from '../constants';
+import { readAddress } from '../helpers';
 import { trimmedText } from './answerFields';
 
 const ORIGIN = API_HTTP + API_HOST;
@@ -7,9 +8,8 @@ const WEB_SCHEME = /^https?:\/\//i;
 
 /** Whether an absolute address is the service's own: only there may the session's token go. */
 export function isTrustedHost(address: string): boolean {
-  if (!URL.canParse(address)) return false;
-  const { protocol, host } = new URL(address);
-  return `${protocol}//${host}` === ORIGIN;
+  const url = readAddress(address);
+  return url !== undefined && `${url.protocol}//${url.host}` === ORIGIN;
 }
 
 /** The address of a stored file. Addresses on other hosts stay what they are. */

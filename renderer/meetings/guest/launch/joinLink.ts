@@ -1,3 +1,5 @@
+import { readAddress } from '../../../core/helpers';
+
 export interface JoinLink {
   /** Nine digits. */
   joinCode: string;
@@ -11,10 +13,10 @@ const PATH = /^\/j\/(\d{9})\/?$/;
 
 /** Null for an address that leads to no meeting. */
 export function parseJoinLink(address: string): JoinLink | null {
-  if (!URL.canParse(address)) return null;
-  const { pathname, searchParams } = new URL(address);
-  const joinCode = PATH.exec(pathname)?.[1];
+  const url = readAddress(address);
+  const joinCode = url && PATH.exec(url.pathname)?.[1];
   if (!joinCode) return null;
+  const { searchParams } = url;
   return {
     joinCode,
     inviteToken: searchParams.get('t') || undefined,

@@ -1,3 +1,5 @@
+import { readAddress } from '../../../core/helpers';
+
 const LAUNCH_URL_KEY = 'tavio_guest_launch_url';
 
 let launchUrl: string | undefined;
@@ -32,9 +34,8 @@ export function reloadLaunchUrl(): void {
 }
 
 function withoutInvitation(address: string): string {
-  if (!URL.canParse(address)) return address;
-  const url = new URL(address);
-  if (!url.searchParams.has('t')) return address;
+  const url = readAddress(address);
+  if (!url?.searchParams.has('t')) return address;
   url.searchParams.delete('t');
   return url.href;
 }

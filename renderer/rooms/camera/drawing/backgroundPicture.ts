@@ -1,3 +1,4 @@
+import { readAddress } from '../../../core/helpers';
 import { urlTemplate } from '../../../core/log';
 
 /** Takes only the page's own pictures: others would tell their server who shows them, and when. */
@@ -12,6 +13,6 @@ export async function loadBackground(path: string): Promise<ImageBitmap> {
 
 /** False also for what is no address. */
 function theSameOrigin(address: string, base: string): boolean {
-  if (!URL.canParse(base) || !URL.canParse(address, base)) return false;
-  return new URL(address, base).origin === new URL(base).origin;
+  const url = readAddress(address, base);
+  return url !== undefined && url.origin === readAddress(base)?.origin;
 }

@@ -127,7 +127,7 @@ function Transcript(props: TranslationPanelProps) {
   const guest = t('call.people.guest');
   return (
     <div className="translation-panel-transcript">
-      {entries.toReversed().map((entry, position) => (
+      {[...entries].reverse().map((entry, position) => (
         <TranscriptEntryCard
           key={entry.id}
           entry={entry}
