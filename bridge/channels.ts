@@ -53,7 +53,8 @@ export interface Requests {
   'aparato:nombre': () => string | null;
   'updater:get-version': () => string;
 
-  'cerrar-los-avisos': () => BridgeResult;
+  /** All of them, or those about one thing. */
+  'cerrar-los-avisos': (about?: string) => BridgeResult;
   'show-notification': (notice: NoticeRequest) => boolean;
   'show-incoming-call': (call: IncomingCallNotice) => boolean;
   'set-badge-count': (count: number) => boolean;

@@ -101,6 +101,8 @@ export interface NoticeRequest {
   title: string;
   body: string;
   silent?: boolean;
+  /** Takes the place of the notice before about the same, and sounds only if that one was a while ago. */
+  about?: string;
   /** Handed back unchanged to the page when the notice is clicked. */
   navigateTo?: unknown;
   /** Something waits in the main window for an answer: it comes forward, unless it is open already. */
@@ -110,6 +112,8 @@ export interface NoticeRequest {
 export interface IncomingCallNotice {
   callerName: string;
   callType: string;
+  /** As that of a notice. */
+  about?: string;
   /** In the language of the page; without them the notice is in Spanish. */
   title?: string;
   body?: string;

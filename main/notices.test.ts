@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   createFakeShell,
   type FakeComputer,
@@ -85,6 +85,26 @@ describe('a notice', () => {
     shell.notices.create({ title: 'Cena', body: '', silent: false }).show();
     expect(await shell.ask(main, 'cerrar-los-avisos')).toEqual({ success: true });
     expect(shell.notifications.map(({ state }) => state)).toEqual(['closed', 'closed']);
+  });
+
+  it('takes the place of the one before about the same, and sounds only after a while', async () => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    const tell = (about: string) =>
+      shell.ask(main, 'show-notification', { title: about, body: '', about });
+    for (let times = 0; times < 3; times += 1) await tell('Ana');
+    await tell('Ben');
+    vi.advanceTimersByTime(11_000);
+    await tell('Ana');
+    vi.useRealTimers();
+    expect(shell.notifications.map(({ state, options }) => [state, options.silent])).toEqual([
+      ['closed', false],
+      ['closed', true],
+      ['closed', true],
+      ['shown', false],
+      ['shown', false],
+    ]);
+    await shell.ask(main, 'cerrar-los-avisos', 'Ana');
+    expect(shell.notifications.slice(3).map(({ state }) => state)).toEqual(['shown', 'closed']);
   });
 
   it('is refused on a desktop without notices', async () => {

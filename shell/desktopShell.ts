@@ -254,7 +254,8 @@ export interface Notice {
   show(): void;
   /** Harmless for one that the desktop has already withdrawn. */
   close(): void;
-  on(event: 'click' | 'close', listener: () => void): Remover;
+  /** It is "shown" once the desktop has taken it. */
+  on(event: 'shown' | 'click' | 'close', listener: () => void): Remover;
   on(event: 'failed', listener: (error: Error) => void): Remover;
 }
 

@@ -422,6 +422,7 @@ function createFakeTray(icon: TrayIcon): FakeTray {
 
 function createFakeNotice(options: NoticeOptions): FakeNotice {
   const events = createListeners<{
+    shown: () => void;
     click: () => void;
     close: () => void;
     failed: (error: Error) => void;
@@ -432,6 +433,7 @@ function createFakeNotice(options: NoticeOptions): FakeNotice {
     fire: events.fire as FakeNotice['fire'],
     show() {
       notice.state = 'shown';
+      events.fire('shown');
     },
     close() {
       if (notice.state !== 'shown') return;

@@ -63,10 +63,10 @@ it('withdraws a notice, even one that the desktop has not taken yet', async () =
   const server = await startServer({ capabilities: [] });
   const seen: string[] = [];
   const notice = notices.create(message);
-  notice.on('close', () => seen.push('close'));
+  for (const event of ['shown', 'close'] as const) notice.on(event, () => seen.push(event));
   notice.show();
   notice.close();
-  await vi.waitFor(() => expect(seen).toEqual(['close']));
+  await vi.waitFor(() => expect(seen).toEqual(['shown', 'close']));
   notice.close();
   show(message);
   await server.shown(2);

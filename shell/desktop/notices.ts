@@ -10,6 +10,7 @@ export const NOTIFICATIONS: BusObject = {
 };
 
 type NoticeEvents = Listeners<{
+  shown: () => void;
   click: () => void;
   close: () => void;
   failed: (error: Error) => void;
@@ -94,6 +95,7 @@ export function createNoticeControl(
           sent = send(options).then(
             (id) => {
               shown.set(id, events);
+              events.fire('shown');
               return id;
             },
             (error) => {

@@ -85,8 +85,8 @@ export interface GroupCallActions {
   programarReinicio(delayMs: number): void;
   setIncomingGroupCall(invitation: GroupInvitation): void;
   clearIncomingGroupCall(): void;
-  /** Answered, or over. */
-  forgetInvitation(groupId: string): void;
+  /** Answered, or over: then the person has missed it. */
+  forgetInvitation(groupId: string, how?: { isMissed: boolean }): void;
   /** Follows the calls of the person's groups until the answer is called. */
   setupSocketListeners(): () => void;
 }

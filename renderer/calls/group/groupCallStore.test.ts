@@ -113,6 +113,7 @@ it('invites once to each call, and no longer when it is answered elsewhere or ov
   expect(showNotification).toHaveBeenCalledExactlyOnceWith({
     title: 'Llamada grupal · Grupo desconocido',
     body: 'Ben ha empezado una llamada de grupo',
+    about: 'call of ben',
     needsWindow: true,
   });
   hear('group_call_participant_joined', { ...STARTED, user_id: 'ana' });

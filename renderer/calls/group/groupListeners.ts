@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { logger } from '../../core/log';
 import { resolveAvatarUrl } from '../../core/net';
-import { showErrorNotice, showNotification } from '../../core/notices';
+import { callNoticeOf, showErrorNotice, showNotification } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { groupCallService, settleLastWord } from '../api';
@@ -40,6 +40,7 @@ export function createGroupListeners(
     void showNotification({
       title: i18next.t('groups.incomingCall.notifTitle', { groupName }),
       body: i18next.t(text, { username: invitation.callerUsername }),
+      about: callNoticeOf(invitation.callerUserId),
       needsWindow: true,
     });
   };
@@ -49,10 +50,14 @@ export function createGroupListeners(
     return incomingGroupCall ? [...earlierInvitations, incomingGroupCall] : [];
   };
 
-  const takeBack = async (callSessionId: string, isPointless: Promise<boolean>) => {
+  const takeBack = async (
+    callSessionId: string,
+    isPointless: Promise<boolean>,
+    how?: { isMissed: boolean },
+  ) => {
     if (!(await isPointless)) return;
     const invitation = invitations().find((one) => one.callSessionId === callSessionId);
-    if (invitation) get().forgetInvitation(invitation.groupId);
+    if (invitation) get().forgetInvitation(invitation.groupId, how);
   };
 
   /** Answers whether the person is in a call already, with this one or with others. */
@@ -128,7 +133,7 @@ export function createGroupListeners(
 
       group_call_ended({ group_id: groupId, reason }) {
         if (!groupId) return;
-        get().forgetInvitation(groupId);
+        get().forgetInvitation(groupId, { isMissed: true });
         if (get().groupId !== groupId) return;
         logger.call.log('[groupCallStore] La llamada del grupo ha terminado:', reason);
         const text = endedText(reason);
@@ -140,7 +145,7 @@ export function createGroupListeners(
       // Nobody tells again of calls that ended, or were answered elsewhere, while the connection was gone.
       connect() {
         for (const { callSessionId } of invitations()) {
-          void takeBack(callSessionId, groupCallService.isOver(callSessionId));
+          void takeBack(callSessionId, groupCallService.isOver(callSessionId), { isMissed: true });
           void takeBack(callSessionId, isInCallElsewhere(callSessionId));
         }
       },

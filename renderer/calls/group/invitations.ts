@@ -1,5 +1,6 @@
 import { currentAccountId } from '../../core/session';
 import { groupCallService } from '../api';
+import { endCallNotice } from '../callNotices';
 import {
   type GetGroupCall,
   GROUP_RINGING_MS,
@@ -16,9 +17,13 @@ type InvitationActions = Pick<
 
 /** The calls of groups that ring here, each for its own time. */
 export function createInvitations(set: SetGroupCall, get: GetGroupCall): InvitationActions {
-  const forget = (isMeant: (invitation: GroupInvitation) => boolean) => {
+  const forget = (isMeant: (invitation: GroupInvitation) => boolean, isMissed = false) => {
     const { incomingGroupCall: shown, earlierInvitations } = get();
-    const left = [...earlierInvitations, ...(shown ? [shown] : [])].filter((one) => !isMeant(one));
+    const all = [...earlierInvitations, ...(shown ? [shown] : [])];
+    const left = all.filter((one) => !isMeant(one));
+    for (const { callerUserId, groupName } of all.filter(isMeant)) {
+      void endCallNotice(callerUserId, isMissed ? groupName : undefined);
+    }
     set({ incomingGroupCall: left.at(-1) ?? null, earlierInvitations: left.slice(0, -1) });
   };
   return {
@@ -34,10 +39,11 @@ export function createInvitations(set: SetGroupCall, get: GetGroupCall): Invitat
         earlierInvitations: shown ? [...earlierInvitations, shown] : earlierInvitations,
       });
       // Its end may go unheard, and its caller may wait for hours.
-      setTimeout(() => forget((one) => one === invitation), GROUP_RINGING_MS);
+      setTimeout(() => forget((one) => one === invitation, true), GROUP_RINGING_MS);
     },
     clearIncomingGroupCall: () => forget((one) => one === get().incomingGroupCall),
-    forgetInvitation: (groupId) => forget((one) => one.groupId === groupId),
+    forgetInvitation: (groupId, { isMissed } = { isMissed: false }) =>
+      forget((one) => one.groupId === groupId, isMissed),
   };
 }
 

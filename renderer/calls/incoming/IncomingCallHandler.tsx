@@ -15,6 +15,7 @@ import { shownName } from '../widgets';
 import { answeredCall } from '../window/callRecords';
 import { hasCallWindow, lastShown } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
+import { followCallNotices } from './followCallNotices';
 import { GroupInvitation } from './GroupInvitation';
 import { IncomingCallModal } from './IncomingCallModal';
 import { IncomingVideoCall } from './IncomingVideoCall';
@@ -42,6 +43,7 @@ export function IncomingCallHandler() {
   useEffect(() => groupCallStore.getState().setupSocketListeners(), []);
   useEffect(forgetEndedCalls, []);
   useEffect(repeatLastWords, []);
+  useEffect(followCallNotices, []);
   useEffect(endCallWithItsWindow, []);
 
   const isInCall = useSyncExternalStore(MicrophoneArbiter.watch, isCallUnderWay);

@@ -53,7 +53,8 @@ export class MessageNotification {
     }
     const { senderId, groupId, groupName } = request;
     const chat = { conversationId, senderId, senderUsername, isGroup, groupId, groupName };
-    await showNotification({ title, body, navigateTo: { type: 'message', ...chat } });
+    const about = `chat ${conversationId}`;
+    await showNotification({ title, body, about, navigateTo: { type: 'message', ...chat } });
   }
 
   cancelNotification(id: string): void {

@@ -1,3 +1,3 @@
-export { forgetNotices } from './forgetNotices';
+export { forgetNotices, withdrawNotice } from './forgetNotices';
 export { noticeStore, showErrorNotice, showNotice } from './noticeStore';
-export { requestNotificationPermission, showNotification } from './showNotification';
+export { callNoticeOf, requestNotificationPermission, showNotification } from './showNotification';

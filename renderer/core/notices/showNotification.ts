@@ -2,6 +2,9 @@ import type { NoticeRequest } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
 
+/** What a caller's notice is about: there is one for each, however often they call. */
+export const callNoticeOf = (callerId: string): string => `call of ${callerId}`;
+
 /**
  * Tells the person who looks elsewhere: by the desktop, or by the page where there is none. A click brings
  * the window forward; the desktop then hands `navigateTo` to the main window.

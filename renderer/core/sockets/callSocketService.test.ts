@@ -250,7 +250,7 @@ describe('a forced reconnection', () => {
 });
 
 describe('an incoming call', () => {
-  const call = { call_session_id: 'c1', caller_username: 'Ben' };
+  const call = { call_session_id: 'c1', caller_id: 'ben', caller_username: 'Ben' };
 
   /** Sends events and waits until they have arrived. */
   async function say(...events: string[]): Promise<void> {
@@ -280,6 +280,7 @@ describe('an incoming call', () => {
       callType: 'audio',
       title: 'Llamada entrante',
       body: 'Ben te está llamando',
+      about: 'call of ben',
     });
 
     // Anybody may call themselves like a friend, or so that the rest of the notice is not seen.

@@ -4,5 +4,5 @@ export { callSocketService } from './callSocketService';
 export type { MessagingClientEvents, MessagingEvents } from './messagingEvents';
 export { messagingSocketService } from './messagingSocket';
 export { presenceNow } from './socketCallEmitters';
-export { callerHandle } from './socketEventHandlers';
+export { callerHandle, nameOfCaller } from './socketEventHandlers';
 export { useReconnection } from './useReconnection';

@@ -6,6 +6,7 @@ import { withinTime } from '../helpers';
 import { isolateText } from '../language';
 import { logger } from '../log';
 import { asRecord } from '../net';
+import { callNoticeOf } from '../notices';
 import type { CallServerEvents } from './callEvents';
 import { callListener } from './callListener';
 import type { SocketEventBus } from './socketEventBus';
@@ -65,7 +66,8 @@ const RELAYS: Record<keyof CallServerEvents, Relay> = {
   'phone_number.notice': {},
 };
 
-async function tellApart(call: Record<string, unknown>): Promise<string> {
+/** Tells a stranger from a contact whose name they have taken. Never rejects. */
+export async function nameOfCaller(call: Record<string, unknown>): Promise<string> {
   const name = String(call.caller_username ?? '');
   // An ordinary telephone.
   if (call.kind === 'phone_number') return name;
@@ -120,13 +122,15 @@ export class SocketEventHandlers {
     call: Record<string, unknown>,
     kind: CallKind = 'audio',
   ): Promise<void> {
-    const callerName = await tellApart(call);
+    const callerName = await nameOfCaller(call);
     const title = i18next.t(
       kind === 'video' ? 'incomingCall.incomingVideoCall' : 'incomingCall.title',
     );
     const body = i18next.t('incomingCall.callsYou', { username: callerName });
     if (hasDesktop()) {
-      await desktopApi.showIncomingCall({ callerName, callType: kind, title, body });
+      const caller = call.kind === 'phone_number' ? call.caller_username : call.caller_id;
+      const about = callNoticeOf(String(caller ?? ''));
+      await desktopApi.showIncomingCall({ callerName, callType: kind, title, body, about });
     } else if ('Notification' in window && Notification.permission === 'granted') {
       new Notification(title, { body, requireInteraction: true });
     }
