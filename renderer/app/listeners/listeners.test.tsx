@@ -7,6 +7,7 @@ import { AuthStore } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { render, signInAs } from '../../core/testing';
 import { MeetingsStore } from '../../meetings';
+import { type Contact, ContactsStore } from '../../people';
 import { DeepLinkListener, MeetingRemindersListener, NotificationHandler, TrayTextsSync } from '.';
 
 const desktop = {
@@ -115,10 +116,12 @@ it.each([
 });
 
 it('reminds of a meeting once, also of one without a name or a time', async () => {
+  vi.spyOn(MeetingsStore.getState(), 'fetchMeeting').mockResolvedValue(undefined);
   remind({ meeting_id: 'm1', title: 'Feria', starts_at: new Date(2027, 0, 1, 9, 5).getTime() });
   remind({ meetingId: 'm1' });
   remind({ title: 'Ninguna' });
   remind({ meetingId: 'm2' });
+  await vi.waitFor(() => expect(desktop.showNotification).toHaveBeenCalledTimes(2));
   expect(desktop.showNotification.mock.calls).toMatchObject([
     [{ title: 'Feria', body: 'Empieza a las 09:05' }],
     [{ title: 'Reuniones', body: 'Tu reunión empieza en cinco minutos' }],
@@ -130,7 +133,29 @@ it('reminds of a meeting once, also of one without a name or a time', async () =
 
   const moved = new Date(2027, 0, 1, 10).getTime();
   for (let times = 0; times < 2; times += 1) remind({ meeting_id: 'm1', starts_at: moved });
-  expect(desktop.showNotification).toHaveBeenCalledTimes(3);
+  await vi.waitFor(() => expect(desktop.showNotification).toHaveBeenCalledTimes(3));
+});
+
+it('reminds without a sound, and in one notice, of what strangers have planned', async () => {
+  await signIn('ana');
+  ContactsStore.setState({ areContactsKnown: true, contacts: [{ odooId: 'bea' } as Contact] });
+  const plans: Partial<MeetingRecord>[] = [
+    { id: 'x1', organizerUserId: 'zoe' },
+    { id: 'x2', organizerUserId: 'zoe', myRsvp: 'accepted' },
+    { id: 'x3', organizerUserId: 'bea' },
+    { id: 'x4', organizerUserId: 'ana' },
+  ];
+  MeetingsStore.setState({ meetings: plans as MeetingRecord[] });
+  for (const { id } of plans) remind({ meeting_id: id, title: id });
+  await vi.waitFor(() => expect(desktop.showNotification).toHaveBeenCalledTimes(4));
+  const shown = desktop.showNotification.mock.calls.map(([notice]) => notice);
+  expect(shown.map(({ title, silent }) => [title, silent])).toEqual([
+    ['x1', true],
+    ['x2', undefined],
+    ['x3', undefined],
+    ['x4', undefined],
+  ]);
+  expect(shown[0].about).toBeDefined();
 });
 
 it('tells who would turn up that a meeting was cancelled', async () => {
@@ -148,7 +173,9 @@ it('tells who would turn up that a meeting was cancelled', async () => {
     ...fields,
   }));
   MeetingsStore.setState({ meetings: meetings as MeetingRecord[] });
+  ContactsStore.setState({ areContactsKnown: true, contacts: [] });
   for (const [id] of [...plans, ...plans]) cancel({ meeting_id: id });
+  await vi.waitFor(() => expect(desktop.showNotification).toHaveBeenCalledTimes(2));
   const told = desktop.showNotification.mock.calls.map(([{ title, silent }]) => [title, silent]);
   expect(told).toEqual([
     ['of a stranger', true],
