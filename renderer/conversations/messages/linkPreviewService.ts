@@ -1,6 +1,6 @@
 import type { LinkPreview } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../../core/desktop';
-import { readAddress } from '../../core/helpers';
+import { readUrl } from '../../core/helpers';
 import { firstLink } from './firstLink';
 
 /** What the window knows of the pages behind links. */
@@ -18,7 +18,7 @@ export class LinkPreviewService {
 
   /** Empty for what is no address. */
   extractDomain(url: string): string {
-    return readAddress(url)?.hostname.replace(/^www\./, '') ?? '';
+    return readUrl(url)?.hostname.replace(/^www\./, '') ?? '';
   }
 
   /** Never rejects: of a page that can't be read, the address is known at least. */

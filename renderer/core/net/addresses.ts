@@ -1,5 +1,5 @@
 import { API_BASE, API_HOST, API_HTTP } from '../constants';
-import { readAddress } from '../helpers';
+import { readUrl } from '../helpers';
 import { trimmedText } from './answerFields';
 
 const ORIGIN = API_HTTP + API_HOST;
@@ -8,7 +8,7 @@ const WEB_SCHEME = /^https?:\/\//i;
 
 /** Whether an absolute address is the service's own: only there may the session's token go. */
 export function isTrustedHost(address: string): boolean {
-  const url = readAddress(address);
+  const url = readUrl(address);
   return url !== undefined && `${url.protocol}//${url.host}` === ORIGIN;
 }
 

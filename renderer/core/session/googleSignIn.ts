@@ -5,7 +5,7 @@ import {
   GOOGLE_TOKEN_ENDPOINT,
 } from '../constants';
 import { desktopApi, hasDesktop } from '../desktop';
-import { readAddress } from '../helpers';
+import { readUrl } from '../helpers';
 import { logger } from '../log';
 import { asRecord, asTexts, nonEmptyText, safeJsonParse, timedFetch } from '../net';
 
@@ -90,7 +90,7 @@ function readGoogleReturn(
   address: string,
   expectedState: string,
 ): { tipo: 'codigo'; codigo: string } | { tipo: 'rechazo'; motivo: string } | { tipo: 'ajena' } {
-  const query = readAddress(address)?.searchParams;
+  const query = readUrl(address)?.searchParams;
   if (!expectedState || query?.get('state') !== expectedState) return { tipo: 'ajena' };
   const error = query.get('error');
   if (error) return { tipo: 'rechazo', motivo: error };

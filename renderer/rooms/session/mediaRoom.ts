@@ -1,6 +1,6 @@
 import type { Room, RoomConnectOptions, RoomEventCallbacks, RoomOptions } from 'livekit-client';
 import { API_HOST } from '../../core/constants';
-import { readAddress, withinTime } from '../../core/helpers';
+import { readUrl, withinTime } from '../../core/helpers';
 
 /** Every room takes the tracks that it wants by itself. */
 export const MANUAL_SUBSCRIPTION: RoomConnectOptions = { autoSubscribe: false };
@@ -66,7 +66,7 @@ export function heedData(
 export function checkRoomServerUrl(address: string | undefined, domain = API_HOST): string {
   const trimmed = address?.trim();
   if (!trimmed) throw new Error('SIN_SERVIDOR_DE_SALA');
-  const url = readAddress(trimmed);
+  const url = readUrl(trimmed);
   if (!url) throw new Error('SERVIDOR_DE_SALA_NO_VALIDO');
   const isLoopback = LOOPBACK_HOSTS.includes(url.hostname);
   if (url.protocol !== 'wss:' && !(isLoopback && url.protocol === 'ws:')) {

@@ -1,4 +1,4 @@
-import { readAddress } from '../../../core/helpers';
+import { readUrl } from '../../../core/helpers';
 
 export interface JoinLink {
   /** Nine digits. */
@@ -13,7 +13,7 @@ const PATH = /^\/j\/(\d{9})\/?$/;
 
 /** Null for an address that leads to no meeting. */
 export function parseJoinLink(address: string): JoinLink | null {
-  const url = readAddress(address);
+  const url = readUrl(address);
   const joinCode = url && PATH.exec(url.pathname)?.[1];
   if (!joinCode) return null;
   const { searchParams } = url;

@@ -1,4 +1,4 @@
-import { readAddress } from '../../../core/helpers';
+import { readUrl } from '../../../core/helpers';
 
 const LAUNCH_URL_KEY = 'tavio_guest_launch_url';
 
@@ -34,7 +34,7 @@ export function reloadLaunchUrl(): void {
 }
 
 function withoutInvitation(address: string): string {
-  const url = readAddress(address);
+  const url = readUrl(address);
   if (!url?.searchParams.has('t')) return address;
   url.searchParams.delete('t');
   return url.href;

@@ -1,4 +1,4 @@
-import { readAddress } from '../../../core/helpers';
+import { readUrl } from '../../../core/helpers';
 import { urlTemplate } from '../../../core/log';
 
 /** Takes only the page's own pictures: others would tell their server who shows them, and when. */
@@ -13,6 +13,6 @@ export async function loadBackground(path: string): Promise<ImageBitmap> {
 
 /** False also for what is no address. */
 function theSameOrigin(address: string, base: string): boolean {
-  const url = readAddress(address, base);
-  return url !== undefined && url.origin === readAddress(base)?.origin;
+  const url = readUrl(address, base);
+  return url !== undefined && url.origin === readUrl(base)?.origin;
 }

@@ -1,5 +1,5 @@
 /** Nothing for what is no address. Browsers in which guests come can't be asked beforehand whether it is. */
-export function readAddress(address: string, base?: string): URL | undefined {
+export function readUrl(address: string, base?: string): URL | undefined {
   try {
     return new URL(address, base);
   } catch {
