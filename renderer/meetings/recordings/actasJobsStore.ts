@@ -2,7 +2,7 @@ import { logger } from '../../core/log';
 import { callSocketService } from '../../core/sockets';
 import { watchAccount } from '../../store';
 import { HiddenActas } from './hiddenActas';
-import { type ActasJob, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
+import { type ActasJob, hasLostMinutes, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
 import type { MeetingRecording } from './recordingsDatabase';
 import {
   markFailedRecording,
@@ -177,9 +177,11 @@ function followClock(): void {
   }
 }
 
-function mayChange({ estado, conActa, pasoDelActa }: ActasJob): boolean {
+function mayChange(job: ActasJob): boolean {
+  const { estado, fallo, conActa, pasoDelActa } = job;
+  if (fallo || hasLostMinutes(job)) return false;
   if (!YA_NO_CAMBIA.has(estado)) return true;
-  return conActa && pasoDelActa !== undefined && !['ready', 'broken'].includes(pasoDelActa);
+  return conActa && pasoDelActa !== undefined && pasoDelActa !== 'ready';
 }
 
 function takeUpdate(payload: unknown): void {

@@ -67,6 +67,11 @@ export const YA_NO_CAMBIA: ReadonlySet<JobState> = new Set([
   'expired',
 ]);
 
+/** Minutes that were broken off, or never begun, don't come any more. */
+export function hasLostMinutes({ pasoDelActa }: Pick<ActasJob, 'pasoDelActa'>): boolean {
+  return pasoDelActa === 'broken' || pasoDelActa === 'not_ordered';
+}
+
 export function toActasJob(wire: unknown): ActasJob | undefined {
   const { id, name, state, progress, speakers, with_acta, acta, failed, refusal, check } =
     asRecord(wire);
@@ -98,14 +103,15 @@ export function toJobRefusal(wire: unknown): JobRefusal | undefined {
   };
 }
 
-export function jobStepperStep({ estado, conActa, pasoDelActa }: ActasJob): StepperStep | null {
+export function jobStepperStep(job: ActasJob): StepperStep | null {
+  const { estado, conActa, pasoDelActa } = job;
   if (estado === 'uploading') return 'subida';
   if (estado === 'checking') return 'comprobando';
   if (estado === 'queued' || estado === 'running') return 'transcripcion';
   if (estado !== 'done') return null;
   if (!conActa || pasoDelActa === 'ready') return 'lista';
   if (pasoDelActa === 'writing') return 'redactando';
-  return pasoDelActa === 'broken' || pasoDelActa === 'not_ordered' ? null : 'cola';
+  return hasLostMinutes(job) ? null : 'cola';
 }
 
 const MINUTES_TEXTS: Record<MinutesStep, ParseKeys> = {

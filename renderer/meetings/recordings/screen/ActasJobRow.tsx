@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { Button, classNames, IconButton } from '../../../core/ui';
 import {
   type ActasJob,
+  hasLostMinutes,
   type JobRefusal,
   jobStateTextKey,
   jobStepperStep,
@@ -93,9 +94,13 @@ function Stepper({ step }: { step: StepperStep }) {
   );
 }
 
-function toneOf({ estado, fallo, conActa, pasoDelActa }: ActasJob): 'moving' | 'ready' | 'trouble' {
-  const isBroken = pasoDelActa === 'broken' || pasoDelActa === 'not_ordered';
-  if (fallo || isBroken || ['rejected', 'cancelled', 'failed', 'expired'].includes(estado)) {
+function toneOf(job: ActasJob): 'moving' | 'ready' | 'trouble' {
+  const { estado, fallo, conActa, pasoDelActa } = job;
+  if (
+    fallo ||
+    hasLostMinutes(job) ||
+    ['rejected', 'cancelled', 'failed', 'expired'].includes(estado)
+  ) {
     return 'trouble';
   }
   return estado === 'done' && (!conActa || pasoDelActa === 'ready') ? 'ready' : 'moving';

@@ -10,6 +10,7 @@ import {
   completeJob,
   FalloDelServidor,
   findJob,
+  hasLostMinutes,
   type JobState,
   type JobUploadTicket,
   openJob,
@@ -198,8 +199,8 @@ const WITHOUT_RESULT: JobState[] = ['failed', 'expired', 'cancelled'];
 
 /** Nothing will come of its job: a recording can be ordered again. Answers whether it changed. */
 export async function markFailedRecording(job: ActasJob): Promise<boolean> {
-  const { estado, fallo, conActa, pasoDelActa = '' } = job;
-  const isBroken = fallo || (conActa && ['broken', 'not_ordered'].includes(pasoDelActa));
+  const { estado, fallo, conActa } = job;
+  const isBroken = fallo || (conActa && hasLostMinutes(job));
   if (!isBroken && !WITHOUT_RESULT.includes(estado)) return false;
   return changeRecordingOf(job.id, async (recording) => {
     // The service doesn't keep minutes for ever.
