@@ -64,8 +64,10 @@ describe('the days', () => {
     const days = shownDays('week', wednesday);
     const [monday = 0, sunday = 0] = [days[0], days[6]];
     expect([monday, sunday]).toEqual([at(2, 3), at(2, 9)]);
-    expect(formatRangeLabel(monday, sunday, 'es')).toBe('3 – 9 mar 2025');
-    expect(formatRangeLabel(monday, addDays(sunday, 30), 'es')).toBe('3 mar – 8 abr 2025');
+    expect(formatRangeLabel(monday, sunday, 'es')).toBe('3\u00A0– 9\u00A0mar\u00A02025');
+    expect(formatRangeLabel(monday, addDays(sunday, 30), 'es')).toBe(
+      '3\u00A0mar\u00A0– 8\u00A0abr\u00A02025',
+    );
     expect(rangeToLoad('week', monday, sunday)).toEqual({ from: at(2, 2), to: at(2, 11) });
     expect(rangeToLoad('list', monday, sunday)).toEqual({ from: at(2, 2), to: at(3, 8) });
   });
@@ -261,15 +263,15 @@ it('lists a meeting that begins on a day that no calendar knows', async () => {
 it('leads from a day in the month to that day', async () => {
   MeetingsStore.setState({ selectedDate: new Date(2025, 0, 31).getTime() });
   await open();
-  await screen.reads('27 ene – 2 feb 2025');
-  await screen.press('27 ene – 2 feb 2025');
+  await screen.reads('27\u00A0ene\u00A0– 2\u00A0feb\u00A02025');
+  await screen.press('27\u00A0ene\u00A0– 2\u00A0feb\u00A02025');
   await screen.press(words.calendar.nextMonth);
   await screen.press('14');
-  await screen.reads('10 – 16 feb 2025');
+  await screen.reads('10\u00A0– 16\u00A0feb\u00A02025');
   expect(screen.findAll(words.calendar.nextMonth)).toEqual([]);
 
   // A press beside the month closes it, and begins no meeting.
-  await screen.press('10 – 16 feb 2025');
+  await screen.press('10\u00A0– 16\u00A0feb\u00A02025');
   const paper = screen.container.querySelector('.time-grid-paper');
   for (const name of ['pointerdown', 'pointerup', 'click']) {
     const press = new MouseEvent(name, { bubbles: true, detail: 1 });

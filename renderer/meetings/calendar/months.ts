@@ -47,10 +47,11 @@ export function formatYear(time: number, locale: string): string {
   return cachedDateTimeFormat(locale, { year: 'numeric' }).format(time);
 }
 
-/** Such as "5 – 11 oct 2026", or "28 sept – 4 oct 2026". */
+/** Such as "5 – 11 oct 2026", or "28 sept – 4 oct 2026". It breaks between the two dates only. */
 export function formatRangeLabel(first: number, last: number, locale: string): string {
   const month = isSameMonth(first, last) ? undefined : 'short';
   const start = cachedDateTimeFormat(locale, { day: 'numeric', month }).format(first);
   const options = { day: 'numeric', month: 'short', year: 'numeric' } as const;
-  return `${start} – ${cachedDateTimeFormat(locale, options).format(last)}`;
+  const end = cachedDateTimeFormat(locale, options).format(last);
+  return [start, end].map((date) => date.replaceAll(' ', '\u00A0')).join('\u00A0– ');
 }
