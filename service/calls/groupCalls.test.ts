@@ -83,6 +83,27 @@ it('invites the group, lets its members come and go, and ends with who started i
   expect(history.body.calls[0].participants).toHaveLength(3);
 });
 
+it('rings at nobody who has blocked the only other one of the group', async () => {
+  const { group } = (await ask(dan, 'POST', '/groups', { name: 'Two', member_ids: [leo.id] })).body;
+  await ask(leo, 'POST', '/blocks', { user_id: dan.id });
+  const heard: string[] = [];
+  const leos = await open(leo);
+  leos.onAny((event) => heard.push(event));
+  const call = async (user: TestUser) => {
+    const { call_session } = (await ask(user, 'POST', '/calls/group/join', { group_id: group.id }))
+      .body;
+    await leave(user, call_session.id);
+  };
+  await call(dan);
+  const { calls } = (await ask(leo, 'GET', `/calls/history?limit=10${MISSED}`)).body;
+  expect(calls.map((one: { group_id: string }) => one.group_id)).not.toContain(group.id);
+  const rings = next(await open(dan), 'group_call_started');
+  await call(leo);
+  await rings;
+  expect(heard).toEqual(['group_call_started', 'group_call_ended']);
+  await ask(leo, 'DELETE', `/blocks/${dan.id}`);
+});
+
 it('translates for who only answers when the call was started so, and otherwise for who asks', async () => {
   const enter = async (user: TestUser, translation_enabled: boolean) => {
     const body = { group_id: groupId, translation_enabled };

@@ -45,12 +45,17 @@ export type GroupCalls = ReturnType<typeof createGroupCalls>;
 /** A group has one call at a time, which its members join and leave as they like. */
 export function createGroupCalls(needs: Needs) {
   const { data, rooms, events, avatarOf, isElsewhere, absenceLimitMs } = needs;
-  const { calls, groups } = data;
+  const { calls, contacts, groups } = data;
   const live = new Map<string, GroupCall>();
   const timers = createTimers();
   let findHosts = (_groupId: string): Hosts | null => null;
 
-  const membersOf = (groupId: string) => groups.members(groupId).map(({ user_id }) => user_id);
+  /** Who hears of the call, which depends on who began it. */
+  function hearersOf({ groupId, startedBy }: Pick<GroupCall, 'groupId' | 'startedBy'>): string[] {
+    const members = groups.members(groupId).map(({ user_id }) => user_id);
+    const others = members.filter((id) => id !== startedBy);
+    return [startedBy, ...contacts.reached(startedBy, others)];
+  }
 
   const about = (call: GroupCall) => ({
     group_id: call.groupId,
@@ -59,7 +64,7 @@ export function createGroupCalls(needs: Needs) {
   });
 
   function tell(call: GroupCall, event: string, payload: object): void {
-    events.messaging(membersOf(call.groupId), event, { ...about(call), ...payload });
+    events.messaging(hearersOf(call), event, { ...about(call), ...payload });
   }
 
   function start(groupId: string, starter: User, isTranslated: boolean): GroupCall {
@@ -85,7 +90,7 @@ export function createGroupCalls(needs: Needs) {
       },
       [],
     );
-    for (const userId of membersOf(groupId)) calls.invite(id, userId);
+    for (const userId of hearersOf(call)) calls.invite(id, userId);
     rooms.open({
       name: room,
       // Also for who alone wants it: the others listen in no language.

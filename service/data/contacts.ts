@@ -77,6 +77,9 @@ export function createContacts({ database }: DataFile) {
        LIMIT @limit`,
     );
   const partnersBy = { frequent: partners('COUNT(*)'), recent: partners('MAX(sent_at)') };
+  const hasBlocked = (blockerId: string, blockedId: string) =>
+    isBlocked.get(blockerId, blockedId) !== undefined;
+
   return {
     /** Those with whom most messages were exchanged, or the latest ones. */
     partners: (user: string, order: keyof typeof partnersBy, limit: number) =>
@@ -102,8 +105,15 @@ export function createContacts({ database }: DataFile) {
     unblock(blockerId: string, blockedId: string): void {
       unblock.run(blockerId, blockedId);
     },
-    isBlocked: (blockerId: string, blockedId: string) =>
-      isBlocked.get(blockerId, blockedId) !== undefined,
+    isBlocked: hasBlocked,
+    /**
+     * Who hears of what somebody does among these others. Two people are as alone in a group as in their own
+     * chat: who is blocked there reaches nobody, and doesn't learn of it.
+     */
+    reached(personId: string, others: string[]): string[] {
+      const [only] = others;
+      return others.length === 1 && only && hasBlocked(only, personId) ? [] : others;
+    },
     blocked: (blockerId: string, limit: number, offset: number) => ({
       entries: blocked.all(blockerId, limit, offset),
       total: countBlocked.get(blockerId) as number,

@@ -22,7 +22,7 @@ export type { Contacts } from './contacts';
 export type { Files, StoredFile } from './files';
 export type { Group, Groups, Member } from './groups';
 export type { Job } from './jobs';
-export type { MeetingMessage } from './meetingChats';
+export type { MeetingChatPage, MeetingMessage } from './meetingChats';
 export type {
   Meeting,
   MeetingPerson,

@@ -37,11 +37,22 @@ export interface MeetingMessage {
 
 type Row = Omit<MeetingMessage, 'content'> & { content: string };
 
+export interface MeetingChatPage {
+  meeting: string;
+  /** Who reads it. */
+  user: string;
+  limit: number;
+  offset: number;
+}
+
+/** Of what somebody wrote whom the only other one has blocked, that one sees nothing. */
+const IS_VISIBLE = "is_deleted = 0 AND content ->> '$.withheld_from' IS NOT @user";
+
 export function createMeetingChats({ database }: DataFile) {
   const byId = database.prepare<[string], Row>('SELECT * FROM meeting_messages WHERE id = ?');
-  const page = database.prepare<[string, number, number], Row>(
-    `SELECT * FROM meeting_messages WHERE meeting_id = ? AND is_deleted = 0
-     ORDER BY sent_at DESC, id DESC LIMIT ? OFFSET ?`,
+  const page = database.prepare<MeetingChatPage, Row>(
+    `SELECT * FROM meeting_messages WHERE meeting_id = @meeting AND ${IS_VISIBLE}
+     ORDER BY sent_at DESC, id DESC LIMIT @limit OFFSET @offset`,
   );
   const count = database
     .prepare<[string], number>(
@@ -52,7 +63,7 @@ export function createMeetingChats({ database }: DataFile) {
   const countUnread = database
     .prepare<{ meeting: string; user: string }, number>(
       `SELECT COUNT(*) FROM meeting_messages
-       WHERE meeting_id = @meeting AND is_deleted = 0 AND sender_id <> @user AND sent_at > COALESCE((
+       WHERE meeting_id = @meeting AND ${IS_VISIBLE} AND sender_id <> @user AND sent_at > COALESCE((
          SELECT sent_at FROM meeting_messages WHERE meeting_id = @meeting AND EXISTS (
            SELECT 1 FROM meeting_reads WHERE message_id = id AND user_id = @user
          ) ORDER BY sent_at DESC LIMIT 1
@@ -94,8 +105,7 @@ export function createMeetingChats({ database }: DataFile) {
       return row && parse(row);
     },
     /** The newest first. */
-    page: (meetingId: string, limit: number, offset: number) =>
-      page.all(meetingId, limit, offset).map(parse),
+    page: (wanted: MeetingChatPage) => page.all(wanted).map(parse),
     count: (meetingId: string) => count.get(meetingId) as number,
     countUnread: (meeting: string, user: string) => countUnread.get({ meeting, user }) as number,
     add: (message: Omit<MeetingMessage, 'edited_at' | 'is_deleted'>) =>

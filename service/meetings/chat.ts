@@ -2,6 +2,7 @@ import {
   correctText,
   type Data,
   type Meeting,
+  type MeetingChatPage,
   type MeetingMessage,
   type MeetingPerson,
   shownName,
@@ -29,7 +30,7 @@ export type MeetingChat = ReturnType<typeof createMeetingChat>;
 
 /** What people write in a meeting, also before it begins and after it ended. */
 export function createMeetingChat({ data, notices, wire }: Needs) {
-  const { meetings, meetingChats, together } = data;
+  const { contacts, meetings, meetingChats, together } = data;
 
   /** The meeting with this person's place in it, or why they may not write there. */
   function enter(id: unknown, identity: string): Place | Refusal {
@@ -51,7 +52,17 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
     return mayChange ? { message, place } : null;
   }
 
-  function toWire({ content, ...message }: MeetingMessage) {
+  /** The only other one of the meeting, where they have blocked this person, who doesn't learn of it. */
+  function findBlocker(meeting: Meeting, identity: string): string | undefined {
+    const admitted = meetings.people(meeting.id).filter(({ state }) => state === 'admitted');
+    const others = admitted.map((one) => one.identity).filter((other) => other !== identity);
+    return contacts.reached(identity, others).length < others.length ? others[0] : undefined;
+  }
+
+  function toWire({
+    content: { withheld_from: _blocker, ...content },
+    ...message
+  }: MeetingMessage) {
     const sender = meetings.person(message.meeting_id, message.sender_id);
     return {
       ...content,
@@ -80,7 +91,8 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
       const isForeign = (file: unknown) =>
         meetingChats.file(String(file))?.meeting_id !== meeting.id;
       if (fileIds.some(isForeign)) return 'not_in_meeting';
-      const content = readContent(record);
+      const blocker = findBlocker(meeting, identity);
+      const content = { ...readContent(record), ...(blocker && { withheld_from: blocker }) };
       if (JSON.stringify(content).length > MAX_CONTENT_LENGTH) return 'message_too_large';
       const message = {
         id,
@@ -94,11 +106,12 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
         meetingChats.add(message);
         meetings.touch(meeting.id);
       });
-      notices.tell(meeting, 'new_message', {
+      const told = {
         ...toWire({ ...message, edited_at: null, is_deleted: 0 }),
         type: content.message_type,
         conversation_type: 'meeting',
-      });
+      };
+      notices.tell(meeting, 'new_message', told, (other) => other !== blocker);
       return null;
     },
 
@@ -118,7 +131,8 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
         meetings.touch(place.meeting.id);
       });
       const change = { message_id: id, new_text: text, edited_at: editedAt };
-      notices.tell(place.meeting, 'message_edited', change);
+      const { withheld_from: blocker } = message.content;
+      notices.tell(place.meeting, 'message_edited', change, (other) => other !== blocker);
       return 'edited';
     },
 
@@ -160,10 +174,10 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
       notices.tell(place.meeting, event, payload, (other) => other !== identity);
     },
 
-    history: (meetingId: string, limit: number, offset: number) =>
+    history: (page: MeetingChatPage) =>
       meetingChats
-        .page(meetingId, limit, offset)
-        .map((message) => ({ ...toWire(message), group_id: meetingId, is_deleted: false })),
+        .page(page)
+        .map((message) => ({ ...toWire(message), group_id: page.meeting, is_deleted: false })),
   };
 }
 

@@ -41,7 +41,13 @@ export function addMeetingChatRequests(router: Router, { data, chat, visitors }:
       const number = (name: string, otherwise: number) =>
         Math.max(0, Math.trunc(Number(query.get(name) ?? otherwise)) || 0);
       const limit = Math.min(number('limit', DEFAULT_PAGE_SIZE), MAX_PAGE_SIZE);
-      return ok({ messages: chat.history(meetingId, limit, number('offset', 0)) });
+      const page = {
+        meeting: meetingId,
+        user: visitor.identity,
+        limit,
+        offset: number('offset', 0),
+      };
+      return ok({ messages: chat.history(page) });
     }),
   );
 

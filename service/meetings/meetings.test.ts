@@ -338,6 +338,30 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
   ]);
 });
 
+it('keeps from who has blocked the only other one what that one writes, also later', async () => {
+  const { meeting } = await plan({ invite_users: [ben.id] });
+  await ask(ben, 'POST', '/blocks', { user_id: ana.id });
+  const [anas, bens] = [await open(ana), await open(ben)];
+  const heard: string[] = [];
+  bens.on('new_message', ({ text }) => heard.push(text));
+  for (const [socket, text] of [
+    [anas, 'Hola'],
+    [bens, 'Nobody there'],
+  ] as const) {
+    const sent = next(anas, 'new_message');
+    socket.emit('send_message', message(meeting.id, text));
+    await sent;
+  }
+  await ask(ben, 'DELETE', `/blocks/${ana.id}`);
+  const textsFor = async (user: TestUser) => {
+    const path = `/messaging/meetings/${meeting.id}/messages?limit=50&offset=0`;
+    return (await ask(user, 'GET', path)).body.messages.map((one: { text: string }) => one.text);
+  };
+  expect(await textsFor(ana)).toEqual(['Nobody there', 'Hola']);
+  expect(await textsFor(ben)).toEqual(['Nobody there']);
+  expect(heard).toEqual(['Nobody there']);
+});
+
 it('counts nothing as unread that is older than what somebody has read', async () => {
   const { sync_token } = (await ask(ben, 'POST', '/sync', { sync_token: '*' })).body;
   const { meeting } = await plan({ invite_users: [ben.id] });

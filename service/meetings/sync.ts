@@ -6,7 +6,7 @@ export type MeetingSync = ReturnType<typeof createMeetingSync>;
 export function createMeetingSync({ meetings, meetingChats }: Data) {
   function toItem(meeting: Meeting, userId: string) {
     const { id, title, status, starts_at, ends_at, created_at } = meeting;
-    const [last] = meetingChats.page(id, 1, 0);
+    const [last] = meetingChats.page({ meeting: id, user: userId, limit: 1, offset: 0 });
     return {
       id,
       conversation_id: `meeting_${id}`,

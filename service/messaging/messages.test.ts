@@ -171,16 +171,24 @@ describe('a direct message', () => {
 
   it('seems sent to whoever is blocked, and reaches nobody', async () => {
     const stranger = await service.signUp('stranger');
+    // Nobody else is in it.
+    const pair = { name: 'Sólo tú y yo', member_ids: [stranger.id] };
+    const { group } = (
+      await service.request('POST', '/api/groups', { token: ana.token, body: pair })
+    ).body;
     const body = { user_id: ana.id };
     await service.request('POST', '/api/blocks', { token: stranger.token, body });
     const [sender, receiver] = [await open(ana), await open(stranger)];
     const heard: string[] = [];
     receiver.onAny((event) => heard.push(event));
-    const message = textMessage({ receiver_id: stranger.id }, '¿Estás ahí?');
-    for (const event of ['send_message', 'delete_message']) {
-      sender.emit(event, { ...message, message_id: message.id });
-      if (event === 'send_message') await next(sender, 'message_sent');
+    for (const target of [{ receiver_id: stranger.id }, { group_id: group.id }]) {
+      const message = textMessage(target, '¿Estás ahí?');
+      const sent = next(sender, 'group_id' in target ? 'group_message_sent' : 'message_sent');
+      sender.emit('send_message', message);
+      await sent;
+      sender.emit('delete_message', { message_id: message.id });
     }
+    sender.emit('group_typing', { group_id: group.id });
     const fromBen = await open(ben);
     fromBen.emit('send_message', textMessage({ receiver_id: stranger.id }, 'Hola'));
     await next(receiver, 'new_message');

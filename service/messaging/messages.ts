@@ -64,22 +64,25 @@ export function createConversations(needs: Needs) {
       const group = groups.byId(record.group_id);
       if (!group || !groups.member(group.id, sender.id)) return 'not_in_group';
       const members = groups.members(group.id).map(({ user_id }) => user_id);
-      const receivers = members.filter((id) => id !== sender.id);
+      const others = members.filter((id) => id !== sender.id);
+      const receivers = contacts.reached(sender.id, others);
       return { conversationId: group.id, groupId: group.id, receivers };
     }
     const receiver = users.byId(String(record.receiver_id));
     if (!receiver || receiver.id === sender.id) return 'receiver_not_found';
     const conversationId = directConversationId(sender.id, receiver.id);
-    // Who is blocked doesn't learn of it: the message is sent, and reaches nobody.
-    const receivers = contacts.isBlocked(receiver.id, sender.id) ? [] : [receiver.id];
+    const receivers = contacts.reached(sender.id, [receiver.id]);
     return { conversationId, groupId: null, receivers };
   }
 
   function receiversOf(message: Message): string[] {
-    const people = message.group_id
-      ? groups.members(message.group_id).map(({ user_id }) => user_id)
-      : messages.receivers(message.id);
-    return people.filter((id) => id !== message.sender_id);
+    const { id: messageId, group_id: groupId, sender_id: senderId } = message;
+    const received = messages.receivers(messageId).filter((id) => id !== senderId);
+    if (!groupId) return received;
+    const members = groups.members(groupId).map(({ user_id }) => user_id);
+    const others = members.filter((id) => id !== senderId);
+    // The only other one may have blocked its sender.
+    return others.length === 1 ? others.filter((id) => received.includes(id)) : others;
   }
 
   /** Only its sender can change a message, and only as long as they belong to its conversation. */
@@ -215,8 +218,7 @@ export function createConversations(needs: Needs) {
       if (!message || !mayChange(userId, message)) return false;
       const receivers = receiversOf(message);
       // As with new messages: who is blocked doesn't learn of it, and their words reach nobody.
-      const isBlocked = !message.group_id && receivers.some((id) => contacts.isBlocked(id, userId));
-      if (isBlocked) return true;
+      if (contacts.reached(userId, receivers).length < receivers.length) return true;
       const editedAt = Date.now();
       together(() => messages.edit(message, correctText(message.content, text), editedAt));
       const update = { message_id: messageId, new_text: text, edited_at: editedAt };

@@ -70,7 +70,10 @@ export function serveMessagingSocket({ messaging, events }: Sockets, needs: Need
     on('group_typing', ({ group_id }) => {
       if (typeof group_id !== 'string' || !groups.member(group_id, userId)) return;
       const others = groups.members(group_id).filter(({ user_id }) => user_id !== userId);
-      const receivers = others.map(({ user_id }) => user_id);
+      const receivers = contacts.reached(
+        userId,
+        others.map(({ user_id }) => user_id),
+      );
       const payload = { group_id, user_id: userId, username: username() };
       events.messaging(receivers, 'member_typing', payload);
     });
