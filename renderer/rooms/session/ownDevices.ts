@@ -66,7 +66,7 @@ export class OwnDevices {
     };
   };
 
-  /** The room has muted the person, or the device has ended by itself. */
+  /** The room has muted the person. */
   turnOff(kind: MediaKind): void {
     if (this.wishes[kind]) this.wish(kind, false);
   }
