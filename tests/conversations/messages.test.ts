@@ -134,6 +134,11 @@ it('brings a text in the reader’s language, and tells when they have it and re
   await openChat();
   await state().translateNews(['nowhere', message.id]);
   await untilBoth(message.id, translation);
+
+  // Nor has one for which the translator had no answer.
+  store.database.updateMessage(message.id, { translated_text: null });
+  await openChat();
+  await untilBoth(message.id, translation);
 });
 
 it('asks the database little for a message in the open chat', async () => {

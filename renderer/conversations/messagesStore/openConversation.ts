@@ -1,13 +1,16 @@
 import type { MessageRow } from '../../../bridge';
 import { logger } from '../../core/log';
 import { watchAccount } from '../../store';
-import { messagesService } from '../messages';
+import { createQueue, messagesService } from '../messages';
 import { changeConversation } from './conversationList';
 import { showTranslation } from './handlers/openMessages';
 import { addMessagesToState } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
 const PAGE_SIZE = 50;
+
+/** What has just come finds the translator free beside these. */
+const takeTurn = createQueue(4);
 
 type OpenConversationActions = Pick<
   MessagesActions,
@@ -19,7 +22,12 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
   const openId = () => get().currentConversation?.id;
   /** When they came, the translator may not have answered, or their language was not known. */
   const translateMissed = (messages: MessageRow[]) => {
-    for (const message of messages) void showTranslation({ get, set }, message);
+    // The person sees the newest.
+    for (const message of messages.toReversed()) {
+      void takeTurn(async () => {
+        if (openId() === message.conversation_id) await showTranslation({ get, set }, message);
+      });
+    }
   };
 
   return {
