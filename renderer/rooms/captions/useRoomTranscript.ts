@@ -22,6 +22,8 @@ export interface RoomTranscript {
   entries: readonly TranscriptEntry[];
   /** Of the others: nobody needs their own words in large letters. */
   latest: TranscriptEntry | undefined;
+  /** Whether there is nothing new in it since somebody has asked for the text. */
+  isSaved(): boolean;
   /** All that was said since the transcript began, as a text to save. */
   toText(
     locale: string,
@@ -50,10 +52,12 @@ export function useRoomTranscript(
   const shown = useRef(NOTHING_SAID);
   const all = useRef(new Map<string, { entry: TranscriptEntry; saidAtMs: number }>());
   const sequence = useRef(0);
+  const savedUpTo = useRef(0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another listener's transcript begins anew.
   useEffect(() => {
     all.current.clear();
+    savedUpTo.current = sequence.current;
     shown.current = NOTHING_SAID;
     setEntries(NOTHING_SAID);
   }, [room, myLanguage, myUserId, enabled]);
@@ -88,7 +92,9 @@ export function useRoomTranscript(
     };
   }, [room, latestOptions]);
 
+  const isSaved = useCallback(() => savedUpTo.current === sequence.current, []);
   const toText = useCallback<RoomTranscript['toText']>((locale, ...names) => {
+    savedUpTo.current = sequence.current;
     const inOrder = [...all.current.values()].sort((one, other) => one.saidAtMs - other.saidAtMs);
     return transcriptToText(
       inOrder.map(({ entry }) => entry),
@@ -97,7 +103,7 @@ export function useRoomTranscript(
     );
   }, []);
 
-  return { entries, latest: entries.findLast(({ isMine }) => !isMine), toText };
+  return { entries, latest: entries.findLast(({ isMine }) => !isMine), isSaved, toText };
 }
 
 /** People may tell only what they say themselves; translations come from translators alone. */

@@ -3,12 +3,14 @@ import { useTranslation } from 'react-i18next';
 import { ConfirmDialog, showDialog } from '../../../core/ui';
 import { offerPlace } from '../../../core/windowPlace';
 import { areFilesUnderWay } from '../../meetingChat';
+import { useTranscript } from './RoomTranscript';
 
 /** The window of a meeting that is over makes room for the next one, but loses nothing unasked. */
 export function RoomGivesWay() {
   const { t } = useTranslation();
+  const { isSaved } = useTranscript();
   const mayGo = useEffectEvent(async () => {
-    if (!areFilesUnderWay()) return true;
+    if (isSaved() && !areFilesUnderWay()) return true;
     return new Promise<boolean>((resolve) => {
       showDialog((close) => {
         const answer = (isYes: boolean) => () => {

@@ -5,6 +5,7 @@ import { type RoomTranscript, useRoomTranscript } from '../../captions';
 const Transcript = createContext<RoomTranscript>({
   entries: [],
   latest: undefined,
+  isSaved: () => true,
   toText: () => '',
 });
 
@@ -18,12 +19,15 @@ interface RoomTranscriptProviderProps {
 /** Words come many times a second: only what shows them is drawn again, and not the whole room. */
 export function RoomTranscriptProvider(props: RoomTranscriptProviderProps) {
   const { room, listenLanguage: myLanguage, myIdentity: myUserId, children } = props;
-  const { entries, latest, toText } = useRoomTranscript(room, {
+  const { entries, latest, isSaved, toText } = useRoomTranscript(room, {
     myLanguage,
     myUserId,
     enabled: true,
   });
-  const transcript = useMemo(() => ({ entries, latest, toText }), [entries, latest, toText]);
+  const transcript = useMemo(
+    () => ({ entries, latest, isSaved, toText }),
+    [entries, latest, isSaved, toText],
+  );
   return <Transcript value={transcript}>{children}</Transcript>;
 }
 

@@ -32,6 +32,7 @@ const SESSION = {
   soyInvitado: false,
 } as unknown as RoomSession;
 
+const SAID = { type: 'original_transcript', original_text: 'Hola', original_language: 'es' };
 const rooms = FakeRoom.opened;
 let tell: (event: string, payload: object) => Promise<void>;
 
@@ -83,7 +84,7 @@ async function open(changes: Partial<RoomViewProps> = {}) {
     return found;
   };
   const press = (name: string) => act(async () => button(name).click());
-  return { props, container, button, press, unmount, room: rooms[0] as FakeRoom };
+  return { props, container, button, press, unmount, room: rooms.at(-1) as FakeRoom };
 }
 
 it('ends for the person who hangs up, and whose meeting ends', async () => {
@@ -112,9 +113,8 @@ it.each([
   [3, 'ha terminado', []],
 ])('tells why a room is gone (%d), with a way back', async (reason, text, how) => {
   const { props, container, button, press, unmount, room } = await open();
-  const said = { type: 'original_transcript', original_text: 'Hola', original_language: 'es' };
   room.join('ana');
-  await act(async () => room.receive(said, 'ana', TRANSCRIPT_TOPIC));
+  await act(async () => room.receive(SAID, 'ana', TRANSCRIPT_TOPIC));
   await press('Chat — abre o cierra la conversación');
   const chat = container.querySelector('.meeting-chat-panel');
   await act(async () => room.emit('disconnected', reason));
@@ -127,7 +127,7 @@ it.each([
   await unmount();
 });
 
-it('gives way to the next meeting once it is over, and asks first while a file is on its way', async () => {
+it('gives way to the next meeting once it is over, and asks first where something would be lost', async () => {
   vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
   const { container, press, unmount, room } = await open();
   await act(async () => room.emit('disconnected', 3));
@@ -143,6 +143,17 @@ it('gives way to the next meeting once it is over, and asks first while a file i
   arrive({ ok: false, refusal: 'cancelled' });
   await sent;
   await unmount();
+
+  const next = await open();
+  next.room.join('ana');
+  await act(async () => next.room.receive(SAID, 'ana', TRANSCRIPT_TOPIC));
+  await act(async () => next.room.emit('disconnected', 3));
+  const unsaved = askForPlace();
+  await act(() => vi.waitFor(() => next.press('Cancelar'), PATIENCE));
+  expect(await unsaved).toBe(false);
+  await next.press('Guardar la transcripción');
+  expect(await askForPlace()).toBe(true);
+  await next.unmount();
 });
 
 it('silences a device that does not let itself be muted, and says when one does not open', async () => {
