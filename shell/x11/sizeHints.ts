@@ -1,16 +1,26 @@
 /** `WM_NORMAL_HINTS` is 18 numbers: flags first, then one or two for each thing that a flag names. */
 const HINTS_LENGTH = 18 * 4;
-const HAS_MIN_SIZE = 16;
-const MIN_WIDTH_OFFSET = 20;
-const MIN_HEIGHT_OFFSET = 24;
+const MIN_SIZE = { flag: 16, offset: 20 };
+const GRAVITY = { flag: 512, offset: 68 };
+const STATIC = 10;
 
 /** The same hints with another smallest size. */
 export function withMinSize(hints: Buffer, width: number, height: number): Buffer {
+  return withHint(hints, MIN_SIZE, [width, height]);
+}
+
+/** The same hints for a window whose place is that of its content, and not that of its frame. */
+export function withPlaceOfContent(hints: Buffer): Buffer {
+  return withHint(hints, GRAVITY, [STATIC]);
+}
+
+function withHint(hints: Buffer, hint: typeof MIN_SIZE, values: readonly number[]): Buffer {
   const changed = Buffer.alloc(HINTS_LENGTH);
   hints.copy(changed);
-  changed.writeUInt32LE((changed.readUInt32LE(0) | HAS_MIN_SIZE) >>> 0, 0);
-  changed.writeUInt32LE(width, MIN_WIDTH_OFFSET);
-  changed.writeUInt32LE(height, MIN_HEIGHT_OFFSET);
+  changed.writeUInt32LE((changed.readUInt32LE(0) | hint.flag) >>> 0, 0);
+  for (const [index, value] of values.entries()) {
+    changed.writeUInt32LE(value, hint.offset + 4 * index);
+  }
   return changed;
 }
 

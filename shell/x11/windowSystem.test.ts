@@ -86,6 +86,16 @@ describe('the windows of the engine', () => {
     await window.show(); // harmless from now on
   });
 
+  it('stay where they are, however often they are hidden', async () => {
+    const window = await open({ hidden: false });
+    const before = await place(window);
+    for (const _time of [1, 2]) {
+      await window.hide();
+      await window.show();
+    }
+    expect(await place(window)).toEqual(before);
+  });
+
   it('stay off the screen when they open hidden, until they are shown', async () => {
     const other = await open({ hidden: false });
     const window = await open({ hidden: true });
@@ -110,7 +120,7 @@ describe('the windows of the engine', () => {
     expect([await isOnScreen(window), other.isFocused]).toEqual([false, true]);
     await window.restore();
     expect(await isOnScreen(window)).toBe(true);
-    expect(events).toEqual(['minimize', 'restore', 'focus']);
+    await vi.waitFor(() => expect(events).toEqual(['minimize', 'restore', 'focus']));
   });
 
   it('ask for the keyboard, and insist on it while the desktop is busy', async () => {

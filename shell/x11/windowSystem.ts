@@ -42,7 +42,7 @@ export async function createWindowSystem(options: {
   const { display, marks } = options;
   if (display && options.virtual !== 'always') {
     try {
-      return serveWindows(await connectToDisplay(display), { display, marks });
+      return await serveWindows(await connectToDisplay(display), { display, marks });
     } catch {
       console.warn(`[DISPLAY] The display ${display} can't be reached`);
     }
@@ -66,19 +66,21 @@ async function openVirtualDisplay(): Promise<WindowSystem> {
     const x = await connectToDisplay(virtual.name);
     keepToOneself(x);
     await managerReady(x);
-    return serveWindows(x, { display: virtual.name, virtual });
+    return await serveWindows(x, { display: virtual.name, virtual });
   } catch (error) {
     await virtual.close();
     throw error;
   }
 }
 
-function serveWindows(
+async function serveWindows(
   x: XConnection,
   served: { display: string; virtual?: VirtualDisplay; marks?: () => WindowMarks },
-): WindowSystem {
+): Promise<WindowSystem> {
   const { display, virtual, marks } = served;
   x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
+  // With the answer it is sure that the next window is heard of.
+  await x.ask((done) => x.client.GetInputFocus(done));
   return {
     display,
     isVirtual: virtual !== undefined,
