@@ -100,9 +100,15 @@ export function MessageComposer(props: MessageComposerProps) {
     if (!sent) return;
     setSaving(true);
     const isSent = await props.onSend(sent, link.previewFor(sent));
-    // Whatever was written meanwhile stays, and so does all that could not be sent.
-    if (!isSent) leaving.current = [];
-    else if (leaving.current[0] === sent) {
+    if (!isSent) {
+      // Whatever was written meanwhile stays, and so does all that could not be sent, each by itself.
+      const unsent = leaving.current;
+      setText((typed) => {
+        const texts = [...unsent, without(unsent, typed)].filter(Boolean);
+        return texts.length > 1 ? texts.join('\n') : typed;
+      });
+      leaving.current = [];
+    } else if (leaving.current[0] === sent) {
       leaving.current.shift();
       setText((typed) => typed.replace(sent, '').trimStart());
       link.forget();
@@ -112,7 +118,7 @@ export function MessageComposer(props: MessageComposerProps) {
 
   const send = async () => {
     if (keepsText && !disabled) {
-      const added = leaving.current.reduce((rest, one) => rest.replace(one, ''), text).trim();
+      const added = without(leaving.current, text);
       if (!added) return;
       leaving.current.push(added);
       // The next text begins on a line of its own.
@@ -274,4 +280,8 @@ export function MessageComposer(props: MessageComposerProps) {
       </div>
     </div>
   );
+}
+
+function without(texts: string[], all: string): string {
+  return texts.reduce((rest, one) => rest.replace(one, ''), all).trim();
 }

@@ -94,6 +94,24 @@ it('sends each text by itself that was written on a slow line', async () => {
   await unmount();
 });
 
+it('keeps texts apart that could not be sent', async () => {
+  let answer = (_result: SendResult) => {};
+  send.mockReset().mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
+  const { field, enter, unmount } = await open({ meetingId: 'm5' });
+  await typeInto(field(), 'sí');
+  await enter();
+  await typeInto(field(), 'síok');
+  await enter();
+  await act(async () => answer({ ok: false, reason: 'rejected' }));
+  expect(field().value).toBe('sí\nok');
+  await unmount();
+});
+
 it('leaves a text alone that was written anew while the one before was on its way', async () => {
   let arrive = () => {};
   send.mockImplementation(
