@@ -20,7 +20,7 @@ import {
 import { groupCallStore } from './group/groupCallStore';
 import { IncomingCallHandler } from './incoming';
 import { ringtoneService } from './incoming/ringtoneService';
-import { callStore, NO_CALL } from './oneToOne/callStore';
+import { callStore, NO_CALL, tellCallGoesOnElsewhere } from './oneToOne/callStore';
 import { fakeCallWindow } from './testing/fakeCallWindow';
 import { openCallWindow } from './window';
 
@@ -222,17 +222,48 @@ describe.each(KINDS)('%s', (_name, kind) => {
   });
 });
 
-it('ends a video call that its window placed, and had to leave before the service answered', async () => {
-  const record = { type: 'video', callSessionId: '', remoteUserId: 'ben' } as const;
-  const entry = { roomName: '', liveKitToken: '', liveKitRoomUrl: '', translationEnabled: false };
-  await openCallWindow({ ...record, ...entry, sourceLanguage: '', targetLanguage: '' });
-  const ringing = { id: 's1', outgoing: true, status: 'ringing', with: { id: 'ben' } };
-  service.replies['GET /calls/history'] = { body: { calls: [] } };
-  service.replies['POST /calls/end'] = {};
-  callWindow.vanish();
-  await pass(4000);
-  // The service was slow.
-  service.replies['GET /calls/history'] = { body: { calls: [ringing] } };
-  await pass(10_000);
-  expect(heardOf('/calls/end')).toEqual(['s1']);
+describe('a video call whose window had to leave before the service answered', () => {
+  const placed = { id: 's1', outgoing: true, with: { id: 'ben' } };
+  const answered = () => ({
+    ...placed,
+    status: 'active',
+    created_at: new Date(Date.now()).toISOString(),
+  });
+  const openWindow = () =>
+    openCallWindow({
+      type: 'video',
+      callSessionId: '',
+      remoteUserId: 'ben',
+      roomName: '',
+      liveKitToken: '',
+      liveKitRoomUrl: '',
+      translationEnabled: false,
+      sourceLanguage: '',
+      targetLanguage: '',
+    });
+
+  it.each([
+    ['rings', () => ({ ...placed, status: 'ringing' })],
+    ['was answered', answered],
+  ])('is ended when it %s', async (_how, call) => {
+    await openWindow();
+    service.replies['GET /calls/history'] = { body: { calls: [] } };
+    service.replies['POST /calls/end'] = {};
+    callWindow.vanish();
+    await pass(4000);
+    // The service was slow.
+    service.replies['GET /calls/history'] = { body: { calls: [call()] } };
+    await pass(10_000);
+    expect(heardOf('/calls/end')).toEqual(['s1']);
+  });
+
+  it('goes on where the person has taken it up at another device', async () => {
+    await openWindow();
+    service.replies['GET /calls/history'] = { body: { calls: [answered()] } };
+    tellCallGoesOnElsewhere('s1');
+    await pass(100);
+    callWindow.vanish();
+    await pass(20_000);
+    expect(heardOf('/calls/end')).toEqual([]);
+  });
 });

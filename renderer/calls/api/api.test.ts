@@ -77,7 +77,7 @@ describe('a call whose id never arrived', () => {
       return reply;
     };
     service.replies['POST /calls/end'] = {};
-    expect(await endLostCall('ben')).toBe(true);
+    expect(await endLostCall('ben', undefined, Date.now())).toBe(true);
     const ends = service.requests.filter((request) => request.call === 'POST /calls/end');
     expect(ends.map(({ body }) => body)).toMatchObject([{ call_session_id: 'lost' }]);
   });

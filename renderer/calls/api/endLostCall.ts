@@ -1,13 +1,12 @@
 import { wait, withinTime } from '../../core/helpers';
 import { apiClient, asRecord, asRecords } from '../../core/net';
-import { serviceNow } from '../../core/times';
 import { callService } from './callService';
 import { groupCallService } from './groupCallService';
 
 /** Nothing rings for longer. */
 const LONGEST_RINGING_MS = 90_000;
-/** Longer than anybody waits for the answer to a call that they place. */
-const LONGEST_PLACING_MS = 45_000;
+/** The service's clock is known no better. */
+const CLOCK_ERROR_MS = 10_000;
 const PAUSE_MS = 1500;
 const BRIEFLY = { timeout: 3000, retry: false } as const;
 const LONGEST_WAIT_MS = 5000;
@@ -17,14 +16,17 @@ type ListedCall = Record<string, unknown>;
 /**
  * Hangs up this person's own call to somebody whose id never arrived: it would ring on for nobody. Asks
  * until the service has answered, or the call isn't lost any more, since the person calls anew. Answers
- * whether there was one.
+ * whether there was one. With the service's time of the press also one that was answered since: an older
+ * one may go on at another device.
  */
-export function endLostCall(calleeId: string, isLost = () => true): Promise<boolean> {
-  const placedAfter = serviceNow() - LONGEST_PLACING_MS;
+export function endLostCall(
+  calleeId: string,
+  isLost = () => true,
+  placedAt = Number.POSITIVE_INFINITY,
+): Promise<boolean> {
   return endLost(
     ({ status, created_at, with: callee }) => {
-      // They may have answered by now; or the person has been talking to them with another device.
-      const isNew = Date.parse(String(created_at)) > placedAfter;
+      const isNew = Date.parse(String(created_at)) > placedAt - CLOCK_ERROR_MS;
       const isOpen = status === 'ringing' || (status === 'active' && isNew);
       return isOpen && asRecord(callee).id === calleeId;
     },

@@ -9,11 +9,17 @@ import { MicrophoneArbiter } from '../../core/sound';
 import { useStrangerHandle } from '../../people';
 import { endLostCall, repeatLastWords } from '../api';
 import { groupCallStore } from '../group/groupCallStore';
-import { type CallData, callStore, isInNewCall, isSameSession } from '../oneToOne/callStore';
+import {
+  type CallData,
+  callStore,
+  isInNewCall,
+  isSameSession,
+  onCallGoesOnElsewhere,
+} from '../oneToOne/callStore';
 import { useContactAvatar } from '../oneToOne/useContactAvatar';
 import { shownName } from '../widgets';
 import { answeredCall } from '../window/callRecords';
-import { hasCallWindow, lastShown } from '../window/callWindowPlace';
+import { forgetShown, hasCallWindow, lastShown } from '../window/callWindowPlace';
 import { openCallWindow } from '../window/openCallWindow';
 import { followCallNotices } from './followCallNotices';
 import { GroupInvitation } from './GroupInvitation';
@@ -45,6 +51,7 @@ export function IncomingCallHandler() {
   useEffect(repeatLastWords, []);
   useEffect(followCallNotices, []);
   useEffect(endCallWithItsWindow, []);
+  useEffect(() => onCallGoesOnElsewhere(forgetShown), []);
 
   const isInCall = useSyncExternalStore(MicrophoneArbiter.watch, isCallUnderWay);
   // A group waits silently for who is in a call already.
@@ -144,13 +151,14 @@ function endCallWithItsWindow(): (() => void) | undefined {
 
 /** Closed before the service had answered, the window could not end by its id what it had placed. */
 async function endCallPlacedByWindow(): Promise<void> {
-  const record = lastShown();
-  const calleeId = record?.remoteUserId;
-  if (record?.type !== 'video' || record.callSessionId || typeof calleeId !== 'string') return;
-  const isLost = () => lastShown() === record && !isInNewCall(callStore.getState());
+  const shown = lastShown();
+  if (shown?.record.type !== 'video' || shown.record.callSessionId) return;
+  const calleeId = shown.record.remoteUserId;
+  if (typeof calleeId !== 'string') return;
+  const isLost = () => lastShown() === shown && !isInNewCall(callStore.getState());
   for (const afterMs of LOOKS_AFTER_MS) {
     await wait(afterMs);
-    if (await endLostCall(calleeId, isLost)) return;
+    if (await endLostCall(calleeId, isLost, shown.openedAt)) return;
   }
 }
 

@@ -1,4 +1,4 @@
-export { tellCallGoesOnElsewhere } from './callElsewhere';
+export { onCallGoesOnElsewhere, tellCallGoesOnElsewhere } from './callElsewhere';
 export {
   type CallData,
   type CallPhase,

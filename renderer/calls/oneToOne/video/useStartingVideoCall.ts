@@ -6,6 +6,7 @@ import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
 import { MicrophoneArbiter, useConversation } from '../../../core/sound';
+import { serviceNow } from '../../../core/times';
 import { useLastingEffect } from '../../../core/ui';
 import {
   type CallStatus,
@@ -158,6 +159,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   const start = async () => {
     if (wanted.isReturn) return comeBack();
     isOpen.current = true;
+    const placedAt = serviceNow();
     try {
       const call = await videoCallService.startVideoCall({
         calleeId: wanted.userId,
@@ -184,7 +186,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       // It may ring all the same, where only the answer was lost.
       const isLost = () =>
         !placedCall.current && (isFollowed.current || !MicrophoneArbiter.has('call'));
-      if (!refusalText(error)) await waitForLook(endLostCall(wanted.userId, isLost));
+      if (!refusalText(error)) await waitForLook(endLostCall(wanted.userId, isLost, placedAt));
       if (placedCall.current) return;
       isOpen.current = false;
       if (!isFollowed.current) return;
