@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { openLine } from '../faults/line';
-import { createBadLine, loseAnswer } from '../phone/trouble';
+import { createBadLine, loseAnswer, type Trouble } from '../phone/trouble';
 import { areFree } from './areFree';
 import { type Caller, PATIENCE, startCaller } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
@@ -83,6 +83,36 @@ describe.each([
     await ringing.waitFor({ state: 'detached', timeout: 5000 });
     const [anas] = await talk();
     await hangUp(ana, anas);
+    await isOver(ana, ben);
+  });
+
+  it('leaves nobody alone who accepts while its caller has lost the network', async () => {
+    const { service, users } = callers;
+    const anasLine = createBadLine(ana.main.context(), service, users[0]);
+    const loseNetwork: Trouble = async (route, arrive) => {
+      await arrive();
+      line.set('cut');
+      await route.abort();
+    };
+    await anasLine.strike('POST', '/api/calls/initiate', loseNetwork, 1);
+    await ana.openSetup('ben', ana.texts.chat[kind]);
+    await ana.press(ana.main, ana.texts.call[confirm].replace('{{name}}', 'ben'));
+    await ben.press(ben.main, ben.texts.incomingCall.accept);
+    await ben.callWindow();
+    // By then she has read that it failed.
+    await ana.main.waitForTimeout(8000);
+    line.set('open');
+    await isOver(ana, ben);
+  });
+
+  it('rings no more once the network is back, when its window was closed without one', async () => {
+    await ring();
+    line.set('cut');
+    await ana.closeCallWindow();
+    const ringing = ben.main.getByRole('button', { name: ben.texts.incomingCall.accept });
+    expect(await ringing.count()).toBe(1);
+    line.set('open');
+    await ringing.waitFor({ state: 'detached', timeout: 15_000 });
     await isOver(ana, ben);
   });
 

@@ -27,7 +27,7 @@ export interface MeetingsAdapter {
     id: string,
     changes: Partial<MeetingDraft>,
     options?: WishOptions,
-  ): Promise<MeetingsResult<MeetingRecord> & { invitacionRechazada?: boolean }>;
+  ): Promise<MeetingsResult<MeetingRecord> & InvitationFailure>;
   cancelMeeting(id: string): Promise<MeetingsResult>;
   endMeeting(id: string): Promise<MeetingsResult>;
   setRsvp(id: string, rsvp: MeetingRsvp, options?: WishOptions): Promise<MeetingsResult>;
@@ -82,6 +82,14 @@ export interface MeetingsAdapter {
     enabled: boolean,
     options?: WishOptions,
   ): Promise<MeetingsResult<SubtitlesPolicy>>;
+}
+
+/** The rest of the change stands. */
+export interface InvitationFailure {
+  /** The people don't want it. */
+  invitacionRechazada?: boolean;
+  /** As far as anybody knows, nobody was invited. */
+  isInvitationLost?: boolean;
 }
 
 export interface MeetingsResult<Data = never> {

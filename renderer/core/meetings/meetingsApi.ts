@@ -7,6 +7,7 @@ import { MeetingErrorCodes } from './meetingErrorCodes';
 import type { LobbyEntry, MeetingJoin, MeetingRecord } from './meetingRecords';
 import type {
   GuestJoinRequest,
+  InvitationFailure,
   MeetingDraft,
   MeetingJoinRequest,
   MeetingLanguages,
@@ -128,7 +129,7 @@ export class MeetingsApi implements MeetingsAdapter {
     id: string,
     changes: Partial<MeetingDraft>,
     options?: WishOptions,
-  ): Promise<MeetingsResult<MeetingRecord> & { invitacionRechazada?: boolean }> {
+  ): Promise<MeetingsResult<MeetingRecord> & InvitationFailure> {
     const users = changes.participantUserIds ?? [];
     const emails = changes.participantEmails ?? [];
     const isInviting = users.length + emails.length > 0;
@@ -147,7 +148,7 @@ export class MeetingsApi implements MeetingsAdapter {
     if (reread.data) return { ...reread, invitacionRechazada };
     // Who was read before the invitation says nothing about those invited.
     const data = updated.data && { ...updated.data, participants: [] };
-    return { success: true, data, invitacionRechazada };
+    return { success: true, data, invitacionRechazada, isInvitationLost: !invitation.ok };
   }
 
   /** `rechazado` when the invited people don't want it. */

@@ -197,15 +197,22 @@ describe('a meeting that is changed', () => {
     expect(service.updateMeeting).not.toHaveBeenCalled();
   });
 
-  it('says nothing about people who could not be read', async () => {
+  it.each([
+    ['says nothing about people who could not be read', false, undefined],
+    [
+      'says so when their invitation got lost, too',
+      true,
+      words.errors.someNotInvited_one.replace('{{count}}', '1'),
+    ],
+  ])('%s', async (_what, isInvitationLost, told) => {
     await openEdit();
     await screen.press('eva');
-    const saved = { ...meeting, participants: [] };
-    service.updateMeeting.mockResolvedValue({ success: true, data: saved });
+    const data = { ...meeting, participants: [] };
+    service.updateMeeting.mockResolvedValue({ success: true, data, isInvitationLost });
     noticeStore.setState({ aviso: null });
     await screen.press(common.save);
     await screen.reads('/meetings/m1');
-    expect(noticeStore.getState().aviso).toBeNull();
+    expect(noticeStore.getState().aviso?.mensaje).toBe(told);
   });
 
   it('may have begun long ago, but be moved no later in the past', async () => {

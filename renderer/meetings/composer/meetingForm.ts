@@ -139,9 +139,10 @@ export function changedFields(opened: MeetingForm, form: MeetingForm): Partial<M
 export function missingPeople(
   { participantUserIds = [], participantEmails = [] }: Partial<MeetingDraft>,
   { participants }: MeetingRecord,
+  hasInvitationFailed = false,
 ): string[] {
   // Its organizer is always among them: they couldn't be read.
-  if (participants.length === 0) return [];
+  if (participants.length === 0 && !hasInvitationFailed) return [];
   const present = new Set(
     participants.flatMap(({ userId, email }) => [userId, email?.toLowerCase()]),
   );

@@ -40,9 +40,10 @@ export function useSaving({ meetingId, opened, isScreenShown }: SavingOptions) {
     if (!isSameAccount()) return;
     const { error } = MeetingsStore.getState();
     if (!saved) return tellFailure(error);
-    const count = missingPeople(draft, saved).length;
+    const isRefused = error === MeetingErrorCodes.INVITE_NOT_ALLOWED;
+    const hasFailed = isRefused || error === MeetingErrorCodes.NOT_INVITED;
+    const count = missingPeople(draft, saved, hasFailed).length;
     if (count > 0) {
-      const isRefused = error === MeetingErrorCodes.INVITE_NOT_ALLOWED;
       showErrorNotice(
         isRefused ? t('bloqueos.inviteNotAllowed') : t('meetings.errors.someNotInvited', { count }),
       );

@@ -72,6 +72,7 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
       listChats([meeting]);
       // The change itself stands.
       if (result.invitacionRechazada) set({ error: MeetingErrorCodes.INVITE_NOT_ALLOWED });
+      else if (result.isInvitationLost) set({ error: MeetingErrorCodes.NOT_INVITED });
       return data;
     },
   };
