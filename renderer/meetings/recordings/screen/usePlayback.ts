@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
+import { MicrophoneArbiter } from '../../../core/sound';
 import { MeetingRecorder } from '../recorder';
 import type { MeetingRecording } from '../recordingsDatabase';
 import { withLength } from './withLength';
@@ -35,6 +36,12 @@ export function usePlayback() {
     latest.current += 1;
     setPlayback(SILENT);
   }
+
+  // What is still being read would begin in the middle of a call.
+  const dropUnread = useEffectEvent(() => {
+    if (playback.phase === 'loading') stop();
+  });
+  useEffect(() => MicrophoneArbiter.onSilenced('player', () => dropUnread()), []);
 
   async function play(recording: MeetingRecording): Promise<void> {
     const { id } = recording;
