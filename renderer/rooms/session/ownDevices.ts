@@ -54,12 +54,12 @@ export class OwnDevices {
 
   /**
    * Another conversation begins: what is said to one person isn't for the others. Answers how to give the
-   * microphone back, which does nothing once the person has pressed, or yet another one has taken it.
+   * microphone back, which does nothing to who was muted already, once the person has pressed, or once yet
+   * another one has taken it.
    */
   muteByOthers = (): (() => void) => {
-    const isTaken = this.wishes.microphone || this.borrower !== null;
+    const borrower = this.wishes.microphone ? {} : null;
     this.wish('microphone', false);
-    const borrower = isTaken ? {} : null;
     this.borrower = borrower;
     return () => {
       if (borrower && this.borrower === borrower) this.wish('microphone', true);
