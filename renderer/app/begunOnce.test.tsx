@@ -5,6 +5,7 @@ import texts from '../../locales/es.json';
 import { callContact, callStore, StartingVideoCall } from '../calls';
 import { fakeCallWindow } from '../calls/testing/fakeCallWindow';
 import { i18nReady } from '../core/language';
+import type { MeetingDraft } from '../core/meetings';
 import { noticeStore } from '../core/notices';
 import { AuthStore, markTokenRestored } from '../core/session';
 import {
@@ -15,6 +16,7 @@ import {
   type Reply,
   signInAs,
 } from '../core/testing';
+import { MeetingsStore } from '../meetings';
 import type { Contact } from '../people';
 import { PhoneNumbersScreen } from '../phone';
 import { FakeRoom } from '../rooms/testing/fakeRoom';
@@ -24,10 +26,12 @@ vi.mock('../core/allowList', () => ({ isAllowListedAccount: () => true }));
 
 const { call, phoneNumbers: phone } = texts;
 const BERTA = { userId: 'berta', username: 'berta', preferredLanguage: 'fr' } as Contact;
+const LUNCH = { title: 'Lunch', startsAt: Date.now(), endsAt: Date.now() + 3_600_000 };
 const ENTRY = { caller_token: 'key', livekit_url: 'wss://localhost:7443', room: 'r', token: 'key' };
 
 const callWindow = { ...fakeCallWindow(), getData: async () => null };
 let service: ReturnType<typeof fakeService>;
+const isNewMeetingThere = () => MeetingsStore.getState().newestId !== null;
 /** What the service has taken on, and nobody has ended. */
 let running: Set<string>;
 let screen: OpenedScreen;
@@ -93,8 +97,26 @@ const WORK: Record<string, Work> = {
     },
     isThere: () => screen.text().includes(phone.get.doneTitle),
   },
+  'a meeting': {
+    request: 'POST /scheduled-meetings',
+    begin: () => MeetingsStore.getState().createMeeting(LUNCH as MeetingDraft),
+    isThere: isNewMeetingThere,
+  },
+  'a meeting that begins at once': {
+    request: 'POST /scheduled-meetings/instant',
+    begin: () => MeetingsStore.getState().createInstantMeeting(LUNCH.title, {}),
+    isThere: isNewMeetingThere,
+  },
 };
 
+const toMeeting = (id: string) => ({
+  id,
+  title: LUNCH.title,
+  starts_at: LUNCH.startsAt,
+  ends_at: LUNCH.endsAt,
+  organizer_user_id: 'ana',
+  join_code: '123456789',
+});
 const lastBody = () => service.requests.at(-1)?.body as Record<string, string | undefined>;
 
 async function open(element: React.ReactNode): Promise<void> {
@@ -128,6 +150,8 @@ beforeEach(async () => {
       running.delete(lastBody().call_session_id ?? '');
       return {};
     },
+    'GET /scheduled-meetings': () => data({ meetings: [...running].map(toMeeting) }),
+    'POST /scheduled-meetings/by-code/123456789/join': data({ join: { meeting_id: 'm' } }),
     'GET /phone-calls/setup': data({
       steps: [{ id: 'phone_code', state: 'done' }],
       can: { call_phones: true },
@@ -145,6 +169,7 @@ afterEach(async () => {
   await screen?.unmount();
   callStore.getState().resetCall();
   noticeStore.getState().ocultar();
+  MeetingsStore.setState({ meetings: [], newestId: null });
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
@@ -159,9 +184,10 @@ it.each(
     const key = lastBody().idempotency_key ?? `call ${service.count(work.request)}`;
     running.add(key);
     const session = { call_session: { id: key }, success: true, ...ENTRY };
-    const answer = {
-      body: { ...session, data: { id: 1, status: 'ordering', ...ENTRY, url: ENTRY.livekit_url } },
-    };
+    const meeting = { meeting: toMeeting(key), join: { meeting_id: key } };
+    const number = { id: 1, status: 'ordering' };
+    const data = { ...number, ...meeting, ...ENTRY, url: ENTRY.livekit_url };
+    const answer = { body: { ...session, data } };
     const way = isFirst ? send : (reply: Reply) => reply;
     isFirst = false;
     return way(answer);

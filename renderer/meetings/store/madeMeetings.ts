@@ -26,8 +26,10 @@ export function watchForMeeting(
       (meeting) =>
         meeting.title === title && meeting.startsAt === startsAt && meeting.endsAt === endsAt,
     );
-    // Its people come with a read only.
-    return made && MeetingsService.getInstance().getMeeting(made.id);
+    if (!made) return undefined;
+    // Its people come with a read only. It was made also where that fails.
+    const { data = made } = await MeetingsService.getInstance().getMeeting(made.id);
+    return { success: true, data };
   };
 }
 

@@ -170,6 +170,8 @@ describe('a new meeting whose answer is lost', () => {
   it('is found, and is none that was known before or belongs to somebody else', async () => {
     const others = [like('of-ben', { organizerUserId: 'ben' }), like('later', { startsAt: 1 })];
     service.listMeetings.mockResolvedValueOnce(list(like('known'), ...others, like('made')));
+    // Its people can't be read.
+    service.getMeeting.mockResolvedValueOnce({ success: false });
     expect(await state().createMeeting(draft)).toMatchObject({ id: 'made' });
     expect([ids(), state().error]).toEqual([['known', 'made'], null]);
   });
