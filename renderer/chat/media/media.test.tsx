@@ -1,10 +1,12 @@
 import { act } from 'react';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
+import { fileService } from '../../conversations';
 import { i18nReady } from '../../core/language';
+import { messagingSocketService } from '../../core/sockets';
 import { render } from '../../core/testing';
 import type { ChatItemStatus, ConversationItem } from '../types';
-import { groupConsecutiveImages, ImageGroupGrid, VideoPlayer } from '.';
+import { groupConsecutiveImages, ImageGroupGrid, ImageMessage, VideoPlayer } from '.';
 import { steppedZoom } from './ImageViewer';
 import { pictureSize } from './pictureSize';
 
@@ -70,6 +72,26 @@ it('says of a run of pictures who sent it and when, and of an own one what becam
   const [first, second] = page.container.querySelectorAll('.message');
   expect(first?.textContent).toMatch(/^Ana.*\d\d:\d\d$/);
   expect(second?.querySelector('.send-status-failed')).not.toBeNull();
+  await page.unmount();
+});
+
+it('fetches a picture by itself that could not be had, once the line is back', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const download = vi.spyOn(fileService, 'downloadFile');
+  download.mockResolvedValue({ success: false, error: 'No line' });
+  const row = { id: 'p1', file_id: 'f1', file_status: 'failed', message_type: 'image' };
+  const page = await render(<ImageMessage message={row as MessageRow} isLocal={false} />);
+  expect(page.container.textContent).toContain('Error al descargar');
+  expect(download).toHaveBeenCalledTimes(1);
+  download.mockResolvedValue({ success: true, localPath: '/media/p1' });
+  const { listeners } = messagingSocketService as unknown as {
+    listeners: Map<string, (() => void)[]>;
+  };
+  await act(async () => {
+    for (const listener of listeners.get('connect') ?? []) listener();
+  });
+  expect(download).toHaveBeenCalledTimes(2);
+  expect(page.container.textContent).not.toContain('Error al descargar');
   await page.unmount();
 });
 
