@@ -140,6 +140,8 @@ export interface ChatViewProps extends ChatItemActions {
   onLoadMore?(): void;
   hasMore?: boolean;
   loadingMore?: boolean;
+  /** What is older than this message isn't needed any more, until somebody scrolls up to it. */
+  onKeepFrom?(id: string): void;
   selection?: ChatSelection;
   /** What there is to say of files, above the composer. */
   notice?: ReactNode;

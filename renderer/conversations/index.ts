@@ -56,11 +56,13 @@ export {
   markFirstLoadFailed,
   type TextToSend,
   useMessagesStore,
+  useShownMessages,
   withUploads,
 } from './messagesStore';
 export { synchroniseSoon } from './neededFromAbove';
 export { syncKeyNames, syncService } from './sync';
 export {
+  isAnythingPlaying,
   type RecordedNote,
   useSinglePlayer,
   VoiceMessageBubble,

@@ -8,6 +8,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   store: async () => (await import('./store')).measureStore(),
   list: async () => (await import('./list')).measureList(),
   chat: async () => (await import('./chat')).measureChat(),
+  flood: async () => (await import('./flood')).measureFlood(),
   calendar: async () => (await import('./calendar')).measureCalendar(),
   captions: async () => (await import('./captions')).measureCaptions(),
   room: async () => (await import('./room')).measureRoom(),

@@ -1,7 +1,12 @@
 import i18next from 'i18next';
 import { useMemo, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
-import { useMessagesStore, withUploads, writerLanguage } from '../../conversations';
+import {
+  useMessagesStore,
+  useShownMessages,
+  withUploads,
+  writerLanguage,
+} from '../../conversations';
 import { showErrorNotice } from '../../core/notices';
 import { useGroupPeople } from '../../people';
 import type { ChatAdapter, ChatCapabilities, ChatItem, ConversationItem } from '../types';
@@ -68,7 +73,7 @@ export function useChatAdapter(
 }
 
 function useItems(conversationId: string, isGroup: boolean) {
-  const loaded = useMessagesStore((state) => state.messages);
+  const loaded = useShownMessages();
   const uploads = useMessagesStore((state) => state.uploads);
   const conversations = useMessagesStore((state) => state.conversations);
   const [list] = useState(createItemList);

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useMessagesStore } from '../../conversations';
+import { useMessagesStore, useShownMessages } from '../../conversations';
 import { logger } from '../../core/log';
 import { useWasLeft } from '../../people';
 import {
@@ -30,8 +30,9 @@ export function ChatScreen() {
   const { t } = useTranslation();
   const conversation = useShownConversation();
   const { conversationId, userId, isGroup, contact, myId } = conversation;
-  const { markConversationAsRead, loadMoreMessages } = useMessagesStore.getState();
-  const messages = useMessagesStore((state) => state.messages);
+  const { markConversationAsRead, loadMoreMessages, keepMessagesFrom } =
+    useMessagesStore.getState();
+  const messages = useShownMessages();
   const hasMore = useMessagesStore((state) => state.hasMoreMessages);
   const loadingMore = useMessagesStore((state) => state.isLoadingMore);
   useConversationOpening({ ...conversation, isOnline: contact?.isOnline ?? false });
@@ -69,6 +70,7 @@ export function ChatScreen() {
         onLoadMore={() => loadMoreMessages(conversationId)}
         hasMore={hasMore}
         loadingMore={loadingMore}
+        onKeepFrom={keepMessagesFrom}
         groupImages
         closed={wasLeft ? t('groupDetails.notMember') : undefined}
         selection={selection}

@@ -437,6 +437,26 @@ describe('reading', () => {
     }
   });
 
+  it('lets the oldest go with a new message, unless the person uses something', async () => {
+    layOut();
+    vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (
+      this: Element,
+    ) {
+      const place = [...document.querySelectorAll('.chat-stretch')].indexOf(this);
+      return new DOMRect(0, place * 500, 0, 500);
+    });
+    const onKeepFrom = vi.fn();
+    await open(run(0, 200));
+    await change({ onKeepFrom, items: run(0, 201), selection: SELECTION });
+    await change({ items: run(0, 202), selection: undefined });
+    expect(onKeepFrom.mock.calls).toEqual([['m100']]);
+    await change({ items: run(100, 202) });
+    await act(async () => find('[data-message-ids=m201] .message-options')?.click());
+    await change({ items: run(100, 302) });
+    await change({ items: run(50, 302) });
+    expect(onKeepFrom).toHaveBeenCalledOnce();
+  });
+
   it('asks for older messages near the top, one page at a time', async () => {
     layOut();
     await open(run(100, 150));

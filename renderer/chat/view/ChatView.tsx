@@ -52,6 +52,7 @@ export function ChatView(props: ChatViewProps) {
       <MessageList
         {...props}
         filesBegun={filesBegun}
+        isInUse={isSelecting || answered !== undefined || corrected !== undefined}
         onReply={startReply}
         onStartEdit={startEdit}
       />

@@ -9,6 +9,7 @@ import { useDuplicateReport } from './duplicateIds';
 import { ScrollKeeper } from './ScrollKeeper';
 import { createStretches } from './stretches';
 import { useJump } from './useJump';
+import { useLettingGo } from './useLettingGo';
 import './MessageList.css';
 
 /** In pixels from the top: so near, older messages are fetched. */
@@ -17,6 +18,8 @@ const NEAR_TOP = 80;
 export interface MessageListProps extends ChatViewProps {
   /** How often the person has sent files from here. */
   filesBegun: number;
+  /** Messages are being chosen, answered or corrected. */
+  isInUse: boolean;
   onReply(item: ChatItem): void;
   onStartEdit(item: ChatItem): void;
 }
@@ -26,7 +29,13 @@ export function MessageList(props: MessageListProps) {
   const { items } = adapter;
   const { t } = useTranslation();
   const list = useRef<HTMLDivElement>(null);
-  const { jumpTo, highlightedId } = useJump({ list, items, hasMore, loadingMore, onLoadMore });
+  const { jumpTo, isJumping, highlightedId } = useJump({
+    list,
+    items,
+    hasMore,
+    loadingMore,
+    onLoadMore,
+  });
   useDuplicateReport(items);
 
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
@@ -40,6 +49,14 @@ export function MessageList(props: MessageListProps) {
     () => toStretches(toRows(items, isFolded)),
     [toStretches, items, isFolded],
   );
+
+  useLettingGo({
+    list,
+    items,
+    stretches,
+    isInUse: props.isInUse || isJumping,
+    onKeepFrom: props.onKeepFrom,
+  });
 
   const loadNearTop = () => {
     if (!list.current || list.current.scrollTop >= NEAR_TOP) return;

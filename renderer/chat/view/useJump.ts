@@ -53,7 +53,7 @@ export function useJump({ list, items, hasMore, loadingMore, onLoadMore }: JumpN
     };
   }, [highlighted, list]);
 
-  return { jumpTo, highlightedId: highlighted?.id };
+  return { jumpTo, isJumping: target !== null, highlightedId: highlighted?.id };
 }
 
 /** From far away only the last stretch is seen: the whole way would take as long as the mark lasts. */

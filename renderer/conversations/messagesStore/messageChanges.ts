@@ -60,7 +60,7 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
       for (const id of ids) {
         const message = await messagesService.getMessage(id).catch(() => null);
         if (!isSameAccount()) return;
-        if (message) void showTranslation({ get, set }, message);
+        if (message) void showTranslation(set, message);
       }
     },
 

@@ -52,6 +52,8 @@ export interface MessagesActions {
   loadMessages(conversationId: string, reset?: boolean): Promise<void>;
   /** The next older page. */
   loadMoreMessages(conversationId: string): Promise<void>;
+  /** Lets go of what is older than this message; it comes back as older pages do. */
+  keepMessagesFrom(id: string): void;
   markConversationAsRead(id: string): Promise<void>;
 
   sendMessage(receiverId: string, ...message: TextToSend): Promise<MessageRow | null>;

@@ -13,7 +13,7 @@ export const useMessagesStore = create<MessagesState>()((set, get) => ({
   ...createOpenConversation(set, get),
   ...createSending(set, get),
   ...createMessageChanges(set, get),
-  setupSocketListeners: createSocketListeners({ get, set }),
+  setupSocketListeners: createSocketListeners(get, set),
   clearError: () => set({ error: null }),
   reset: () => set(({ laPrimeraCargaFallo }) => ({ ...EMPTY, laPrimeraCargaFallo })),
 }));

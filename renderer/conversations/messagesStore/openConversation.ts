@@ -4,7 +4,7 @@ import { watchAccount } from '../../store';
 import { createQueue, messagesService } from '../messages';
 import { changeConversation } from './conversationList';
 import { showTranslation } from './handlers/openMessages';
-import { addMessagesToState } from './messageList';
+import { addMessagesToState, changeMessages } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
 const PAGE_SIZE = 50;
@@ -14,7 +14,11 @@ const takeTurn = createQueue(4);
 
 type OpenConversationActions = Pick<
   MessagesActions,
-  'setCurrentConversation' | 'loadMessages' | 'loadMoreMessages' | 'markConversationAsRead'
+  | 'setCurrentConversation'
+  | 'loadMessages'
+  | 'loadMoreMessages'
+  | 'keepMessagesFrom'
+  | 'markConversationAsRead'
 >;
 
 /** The conversation on the screen, and as much of it as has been scrolled to. */
@@ -25,7 +29,7 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
     // The person sees the newest.
     for (const message of messages.toReversed()) {
       void takeTurn(async () => {
-        if (openId() === message.conversation_id) await showTranslation({ get, set }, message);
+        if (openId() === message.conversation_id) await showTranslation(set, message);
       });
     }
   };
@@ -95,15 +99,23 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
       }
     },
 
+    keepMessagesFrom: (id) =>
+      set(({ messages }) => {
+        const index = messages.findIndex((message) => message.id === id);
+        return index > 0 ? { messages: messages.slice(index), hasMoreMessages: true } : {};
+      }),
+
     async markConversationAsRead(conversationId) {
       try {
         await messagesService.markConversationAsRead(conversationId);
-        const readAll = (message: MessageRow): MessageRow =>
-          message.conversation_id === conversationId && message.is_local === 0
-            ? { ...message, read: 1, delivered: 1 }
-            : message;
+        const isNews = ({ conversation_id, is_local, read }: MessageRow) =>
+          conversation_id === conversationId && is_local === 0 && read !== 1;
+        const marks = { read: 1, delivered: 1 } as const;
         set(({ messages, conversations }) => ({
-          messages: messages.map(readAll),
+          messages: changeMessages(
+            messages,
+            new Map(messages.filter(isNews).map(({ id }) => [id, marks])),
+          ),
           conversations: changeConversation(conversations, conversationId, { unread_count: 0 }),
         }));
       } catch (error) {

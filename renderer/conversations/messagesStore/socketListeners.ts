@@ -1,4 +1,4 @@
-import { refCountedSubscription } from '../../core/helpers';
+import { atIntervals, isWindowActive, refCountedSubscription } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { messagesService } from '../messages';
@@ -8,16 +8,26 @@ import { lastReadSync } from './handlers/lastReads';
 import type { HandlerNeeds } from './handlers/needs';
 import { fileExpired, groupDelivered, sendStatusUpdate, statusUpdate } from './handlers/receipts';
 import { addMessagesToState } from './messageList';
+import type { GetState, SetState } from './messagesState';
+
+const READ_AGAIN_MS = 500;
 
 /** The window listens once, for as long as anybody wants it to. */
-export function createSocketListeners(needs: HandlerNeeds): () => () => void {
+export function createSocketListeners(get: GetState, set: SetState): () => () => void {
+  const readOpen = () => {
+    const { currentConversation: open, markConversationAsRead } = get();
+    if (open && isWindowActive()) void markConversationAsRead(open.id);
+  };
   return refCountedSubscription(() => {
     logger.messaging.log('🔌 [MessagesStore] Registrando listeners...');
+    const reading = atIntervals(READ_AGAIN_MS, readOpen);
+    const needs = { get, set, readOpenSoon: reading.call };
     const remove = addListeners<MessagingEvents>(messagingSocketService, listenersOf(needs));
     // What the service says first, above all the waiting messages, nobody has heard then.
     if (messagingSocketService.isConnected()) void messagingSocketService.forceReconnect();
     return () => {
       remove();
+      reading.cancel();
       logger.messaging.log('🔌 [MessagesStore] Listeners removidos');
     };
   });

@@ -7,6 +7,10 @@ export function claimActivePlayer(token: object, pause: () => void): void {
   active = { token, pause };
 }
 
+export function isAnythingPlaying(): boolean {
+  return active !== undefined;
+}
+
 export function releaseActivePlayer(token: object): void {
   if (active?.token === token) active = undefined;
 }

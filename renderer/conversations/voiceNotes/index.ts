@@ -1,3 +1,4 @@
+export { isAnythingPlaying } from './activePlayer';
 export { useSinglePlayer } from './useSinglePlayer';
 export { VoiceMessageBubble, type VoiceMessageBubbleProps } from './VoiceMessageBubble';
 export { VoicePlayerBar } from './VoicePlayerBar';

@@ -1,3 +1,4 @@
+export { atIntervals } from './atIntervals';
 export { base64ToBytes } from './base64ToBytes';
 export { foldForSearch } from './foldForSearch';
 export { formatFileSize } from './formatFileSize';

@@ -32,7 +32,7 @@ export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise
   notifyOfMessage(message, get().currentConversation?.id ?? null);
   await showInOpenConversation(needs, [row]);
   void get().refreshConversation(row.conversation_id);
-  void showTranslation(needs, row);
+  void showTranslation(needs.set, row);
   await downloadAttachment(needs, message, row.conversation_id);
 }
 
@@ -65,7 +65,7 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
   }
   await needs.get().loadConversations(rows.map((row) => row.conversation_id));
   await showInOpenConversation(needs, rows);
-  for (const row of rows) void showTranslation(needs, row);
+  for (const row of rows) void showTranslation(needs.set, row);
 }
 
 /** By the ids of meetings that the list lacks: when a synchronisation was asked to bring them. */

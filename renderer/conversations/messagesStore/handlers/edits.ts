@@ -20,7 +20,7 @@ export async function messageEdited(
   set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
   void get().refreshConversationOf(id);
   const corrected = await messagesService.getMessage(id);
-  if (corrected) await showTranslation(needs, corrected);
+  if (corrected) await showTranslation(set, corrected);
 }
 
 export async function messageDeleted(

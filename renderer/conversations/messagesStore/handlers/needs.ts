@@ -4,4 +4,6 @@ import type { GetState, SetState } from '../messagesState';
 export interface HandlerNeeds {
   get: GetState;
   set: SetState;
+  /** Of many messages that come at once, the open conversation counts as read once. */
+  readOpenSoon(): void;
 }

@@ -1,8 +1,8 @@
 import type { MessageRow } from '../../../../bridge';
-import { isWindowActive } from '../../../core/helpers';
 import type { ConversationSummary } from '../../conversationSummary';
 import { messagesService } from '../../messages';
 import { addMessagesToState, changeMessage } from '../messageList';
+import type { SetState } from '../messagesState';
 import type { HandlerNeeds } from './needs';
 
 /** As many as a conversation shows when it is opened. */
@@ -10,7 +10,7 @@ const MOST_AT_ONCE = 50;
 
 /** Adds what has just been stored to the conversation on the screen, where the person reads it. */
 export async function showInOpenConversation(
-  { get, set }: HandlerNeeds,
+  { get, set, readOpenSoon }: HandlerNeeds,
   messages: MessageRow[],
 ): Promise<void> {
   const { currentConversation: open } = get();
@@ -25,14 +25,11 @@ export async function showInOpenConversation(
     set((state) => (isStillOpen() ? addMessagesToState(state, own) : state));
   }
 
-  const isFromOthers = own.some(({ is_local }) => !is_local);
-  if (isFromOthers && isWindowActive() && isStillOpen()) {
-    await get().markConversationAsRead(open.id);
-  }
+  if (own.some(({ is_local }) => !is_local)) readOpenSoon();
 }
 
 /** Their own words are on the screen by then. */
-export async function showTranslation({ set }: HandlerNeeds, message: MessageRow): Promise<void> {
+export async function showTranslation(set: SetState, message: MessageRow): Promise<void> {
   const translation = await messagesService.translateReceived(message);
   if (!translation) return;
   set(({ messages }) => ({ messages: changeMessage(messages, message.id, translation) }));

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { atIntervals } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import {
   type MeetingParticipantRecord,
@@ -83,18 +84,9 @@ export function useMeetingPeople(
 
   useEffect(() => {
     if (!meetingId) return;
-    let readAtMs = Number.NEGATIVE_INFINITY;
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    const reading = atIntervals(READ_AGAIN_MS, () => void latestRead.current(meetingId));
     const readAgain = (payload: unknown) => {
-      if (timer || parseMeetingRef(payload)?.meetingId !== meetingId) return;
-      const read = () => {
-        timer = undefined;
-        readAtMs = performance.now();
-        void latestRead.current(meetingId);
-      };
-      const dueInMs = readAtMs + READ_AGAIN_MS - performance.now();
-      if (dueInMs > 0) timer = setTimeout(read, dueInMs);
-      else read();
+      if (parseMeetingRef(payload)?.meetingId === meetingId) reading.call();
     };
     const learnLanguage = (told: ToldLanguage | null) => {
       const { participantIdentity: identity, language: spokenLanguage } = told ?? {};
@@ -148,7 +140,7 @@ export function useMeetingPeople(
       },
     });
     return () => {
-      clearTimeout(timer);
+      reading.cancel();
       stopListening();
     };
   }, [meetingId, myIdentity, latestRead]);
