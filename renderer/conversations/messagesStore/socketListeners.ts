@@ -1,8 +1,9 @@
-import { atIntervals, isWindowActive, refCountedSubscription } from '../../core/helpers';
+import { refCountedSubscription } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { messagesService } from '../messages';
 import { newMessage, pendingMessages } from './handlers/arrivals';
+import { createCatchingUp } from './handlers/catchingUp';
 import { messageDeleted, messageEdited, profileUpdated } from './handlers/edits';
 import { lastReadSync } from './handlers/lastReads';
 import type { HandlerNeeds } from './handlers/needs';
@@ -10,24 +11,18 @@ import { fileExpired, groupDelivered, sendStatusUpdate, statusUpdate } from './h
 import { addMessagesToState } from './messageList';
 import type { GetState, SetState } from './messagesState';
 
-const READ_AGAIN_MS = 500;
-
 /** The window listens once, for as long as anybody wants it to. */
 export function createSocketListeners(get: GetState, set: SetState): () => () => void {
-  const readOpen = () => {
-    const { currentConversation: open, markConversationAsRead } = get();
-    if (open && isWindowActive()) void markConversationAsRead(open.id);
-  };
   return refCountedSubscription(() => {
     logger.messaging.log('🔌 [MessagesStore] Registrando listeners...');
-    const reading = atIntervals(READ_AGAIN_MS, readOpen);
-    const needs = { get, set, readOpenSoon: reading.call };
+    const { catchUp, cancel } = createCatchingUp(get);
+    const needs = { get, set, catchUp };
     const remove = addListeners<MessagingEvents>(messagingSocketService, listenersOf(needs));
     // What the service says first, above all the waiting messages, nobody has heard then.
     if (messagingSocketService.isConnected()) void messagingSocketService.forceReconnect();
     return () => {
       remove();
-      reading.cancel();
+      cancel();
       logger.messaging.log('🔌 [MessagesStore] Listeners removidos');
     };
   });

@@ -24,14 +24,14 @@ export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise
   const message = readIncomingMessage(payload);
   if (!message) return;
   if (isMeetingMessage(message)) {
-    if (listMeetingMessage(message)) void get().loadConversations([]);
+    listMeetingMessage(needs, message);
     return;
   }
   const row = await messagesService.receiveMessage(message);
   if (!row) return;
   notifyOfMessage(message, get().currentConversation?.id ?? null);
   await showInOpenConversation(needs, [row]);
-  void get().refreshConversation(row.conversation_id);
+  needs.catchUp([row]);
   void showTranslation(needs.set, row);
   await downloadAttachment(needs, message, row.conversation_id);
 }
@@ -52,7 +52,7 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
     if (!isSameAccount()) return;
     try {
       if (isMeetingMessage(message)) {
-        listMeetingMessage(message);
+        listMeetingMessage(needs, message);
       } else {
         const row = await messagesService.receiveMessage(message);
         if (row) rows.push(row);
@@ -63,8 +63,8 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
       logger.messaging.error('📦 [pending_messages] Error procesando pendiente:', error);
     }
   }
-  await needs.get().loadConversations(rows.map((row) => row.conversation_id));
   await showInOpenConversation(needs, rows);
+  needs.catchUp(rows);
   for (const row of rows) void showTranslation(needs.set, row);
 }
 
@@ -72,18 +72,19 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
 const missedSince = new Map<string, number>();
 
 /** The chats of meetings are not kept on this computer, only the newest message of each. */
-function listMeetingMessage(message: IncomingChatMessage): boolean {
+function listMeetingMessage({ get }: HandlerNeeds, message: IncomingChatMessage): void {
   const myId = currentAccountId();
   const { meeting_id } = message;
   if (meeting_id) fetchUnlessListed(meeting_id);
   const hasFile = Boolean(message.file_id || message.file_url);
-  return applyMeetingChatMessage(myId, {
+  const isNews = applyMeetingChatMessage(myId, {
     meetingId: message.meeting_id ?? '',
     id: message.id,
     preview: message.text || (hasFile ? '📎 Archivo' : ''),
     sentAt: message.sent_at ?? serviceNow(),
     isMine: message.sender_id === myId,
   });
+  if (isNews) void get().loadConversations([]);
 }
 
 /** It may have been planned on another device, or the person was invited to it. */

@@ -8,9 +8,9 @@ import type { HandlerNeeds } from './needs';
 /** As many as a conversation shows when it is opened. */
 const MOST_AT_ONCE = 50;
 
-/** Adds what has just been stored to the conversation on the screen, where the person reads it. */
+/** Adds what has just been stored to the conversation on the screen. */
 export async function showInOpenConversation(
-  { get, set, readOpenSoon }: HandlerNeeds,
+  { get, set }: HandlerNeeds,
   messages: MessageRow[],
 ): Promise<void> {
   const { currentConversation: open } = get();
@@ -24,8 +24,6 @@ export async function showInOpenConversation(
   } else {
     set((state) => (isStillOpen() ? addMessagesToState(state, own) : state));
   }
-
-  if (own.some(({ is_local }) => !is_local)) readOpenSoon();
 }
 
 /** Their own words are on the screen by then. */
@@ -35,7 +33,7 @@ export async function showTranslation(set: SetState, message: MessageRow): Promi
   set(({ messages }) => ({ messages: changeMessage(messages, message.id, translation) }));
 }
 
-function belongsTo(open: ConversationSummary, message: MessageRow): boolean {
+export function belongsTo(open: ConversationSummary, message: MessageRow): boolean {
   const { conversation_id, group_id, is_local, receiver_id, sender_id } = message;
   if (open.id === conversation_id) return true;
   return !group_id && open.user_id === (is_local ? receiver_id : sender_id);
