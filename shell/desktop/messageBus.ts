@@ -38,6 +38,16 @@ export interface BusObject {
   interface: string;
 }
 
+export const PROPERTIES = 'org.freedesktop.DBus.Properties';
+
+export function readProperty<Value>(
+  bus: MessageBus,
+  object: BusObject,
+  name: string,
+): Promise<Value> {
+  return bus.call({ ...object, interface: PROPERTIES }, 'Get', 'ss', object.interface, name);
+}
+
 export interface BusSignal {
   interface: string;
   member: string;

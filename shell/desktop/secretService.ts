@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { MASTER_KEY_BYTES } from './keyStore';
-import { type BusObject, type MessageBus, typedRecord } from './messageBus';
+import { type BusObject, type MessageBus, readProperty, typedRecord } from './messageBus';
 
 const SECRETS = 'org.freedesktop.secrets';
 const SERVICE: BusObject = {
@@ -17,7 +17,6 @@ const WALLETS: BusObject[] = ['kwalletd6', 'kwalletd5'].map((name) => ({
 }));
 
 const ITEM = 'org.freedesktop.Secret.Item';
-const PROPERTIES = 'org.freedesktop.DBus.Properties';
 
 /** Path that stands for none. */
 const NONE = '/';
@@ -92,9 +91,8 @@ async function search(bus: MessageBus): Promise<{ open: string[]; locked: string
   return { open, locked };
 }
 
-async function isLocked(bus: MessageBus, keyring: string): Promise<boolean> {
-  const properties = { ...secretObject(keyring, 'Collection'), interface: PROPERTIES };
-  return bus.call(properties, 'Get', 'ss', 'org.freedesktop.Secret.Collection', 'Locked');
+function isLocked(bus: MessageBus, keyring: string): Promise<boolean> {
+  return readProperty(bus, secretObject(keyring, 'Collection'), 'Locked');
 }
 
 /** KWallet calls its wallets locked even when they are open, and then unlocks them without a question. */
@@ -147,8 +145,8 @@ async function readSecret(
 ): Promise<Buffer | null> {
   const dated = await Promise.all(
     items.map(async (path) => {
-      const properties = { ...secretObject(path, 'Item'), interface: PROPERTIES };
-      return { path, created: await bus.call<bigint>(properties, 'Get', 'ss', ITEM, 'Created') };
+      const created = await readProperty<bigint>(bus, secretObject(path, 'Item'), 'Created');
+      return { path, created };
     }),
   );
   dated.sort(

@@ -1,4 +1,4 @@
-import type { BusObject, MessageBus } from './messageBus';
+import { type BusObject, type MessageBus, PROPERTIES, readProperty } from './messageBus';
 import { LOGIN_SERVICE } from './power';
 
 const MANAGER: BusObject = {
@@ -21,15 +21,12 @@ export function followSessionLock(system: MessageBus, listener: (isLocked: boole
   async function followSession(): Promise<void> {
     // By its process, what the dock has started belongs to no session.
     const path = await system.call<string>(MANAGER, 'GetSession', 's', 'auto');
-    const session: BusObject = {
-      service: LOGIN_SERVICE,
-      path,
-      interface: 'org.freedesktop.DBus.Properties',
-    };
-    const property = [`${LOGIN_SERVICE}.Session`, 'LockedHint'];
-    const read = async () => tell(await system.call<boolean>(session, 'Get', 'ss', ...property));
+    const object = { service: LOGIN_SERVICE, path };
+    const session: BusObject = { ...object, interface: `${LOGIN_SERVICE}.Session` };
+    const read = async () => tell(await readProperty(system, session, 'LockedHint'));
+    const change = { ...object, interface: PROPERTIES, member: 'PropertiesChanged' };
     stopListening();
-    stopListening = system.onSignal({ ...session, member: 'PropertiesChanged' }, () => {
+    stopListening = system.onSignal(change, () => {
       read().catch(() => {}); // the session ends
     });
     await read();
