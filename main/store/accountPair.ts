@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { canOpen } from './encryptedFile';
+import { canOpen, readWith } from './encryptedFile';
 import { cleanAccountId, KeyLost, type KeyStore, keyPathFor, readDatabaseKey } from './keyFile';
+import { copyReadableRows } from './readableRows';
+import type { Connection } from './store';
 
 /** In it a folder for each account, and in that one for each pair. */
 export const ASIDE_FOLDER = 'bases_apartadas';
@@ -9,6 +11,8 @@ export const ASIDE_FOLDER = 'bases_apartadas';
 /** The name of a folder that isn't whole yet, or no longer, ends so. */
 const ON_ITS_WAY_OUT = '.a-medias';
 const ON_ITS_WAY_BACK = '.de-vuelta';
+/** It opens, and what can be read of it is not in the account's present database yet. */
+const DAMAGED = '.danada';
 
 /**
  * An account's database and the key that opens it. A pair that no longer opens is put aside whole, since
@@ -30,29 +34,51 @@ export function isPairThere({ database, key }: AccountPair): boolean {
   return existsSync(database) || existsSync(key);
 }
 
-export function putPairAside(userData: string, account: string): void {
+export function putPairAside(userData: string, account: string, { isDamaged = false } = {}): void {
   const place = asidePlace(userData, account);
-  const newest = Math.max(0, ...pairsAside(place));
-  mkdirSync(join(place, `${newest + 1}${ON_ITS_WAY_OUT}`), { recursive: true });
+  const newest = Math.max(0, ...namesIn(place).map((name) => Number.parseInt(name, 10) || 0));
+  const name = `${newest + 1}${isDamaged ? DAMAGED : ''}`;
+  mkdirSync(join(place, name + ON_ITS_WAY_OUT), { recursive: true });
   finishMoves(userData, account);
-  console.warn(`📦 [Base] No se deja abrir: se aparta en ${ASIDE_FOLDER}`);
+  console.warn(`📦 [Base] No se deja abrir o leer: se aparta en ${ASIDE_FOLDER}`);
+}
+
+/** For as long as it fails, as with another key ring or a full disk, the next opening tries again. */
+export function copyOutOfDamagedPairs(
+  userData: string,
+  account: string,
+  keyStore: KeyStore,
+  connection: Connection,
+): void {
+  const place = asidePlace(userData, account);
+  for (const name of namesIn(place).filter((one) => one.endsWith(DAMAGED))) {
+    const folder = join(place, name);
+    const { database, key } = pairIn(folder, account);
+    try {
+      readWith(database, readDatabaseKey(readFileSync(key), keyStore), (damaged) =>
+        copyReadableRows(damaged, connection),
+      );
+      renameSync(folder, folder.slice(0, -DAMAGED.length));
+      console.log('📦 [Base] Lo que se podía leer de la dañada está en la nueva');
+    } catch (error) {
+      console.warn('⚠️  [Base] De la dañada no se ha podido pasar nada:', error);
+    }
+  }
 }
 
 /**
- * The newest that the key store of now opens takes the place of the account's own, which is put aside.
- * Answers whether there was one. Fails where only a shut key store could tell.
+ * The newest that the key store of now opens takes the empty place of the account's own, if there is one.
+ * Fails where only a shut key store could tell.
  */
-export function takePairBack(userData: string, account: string, keyStore: KeyStore): boolean {
+export function takePairBack(userData: string, account: string, keyStore: KeyStore): void {
   const place = asidePlace(userData, account);
   const found = pairsAside(place)
     .sort((a, b) => b - a)
-    .find((name) => opens(pairIn(join(place, String(name)), account), keyStore));
-  if (found === undefined) return false;
-  if (isPairThere(pairIn(userData, account))) putPairAside(userData, account);
+    .find((name) => canOpenPair(pairIn(join(place, String(name)), account), keyStore));
+  if (found === undefined) return;
   renameSync(join(place, String(found)), join(place, `${found}${ON_ITS_WAY_BACK}`));
   finishMoves(userData, account);
   console.log('📦 [Base] Se vuelve a abrir una que estaba apartada');
-  return true;
 }
 
 /** Also for those that the end of the process cut short: half a pair is none. */
@@ -87,7 +113,7 @@ export function accountFileNames(folder: string, account: string): string[] {
   );
 }
 
-function opens({ database, key }: AccountPair, keyStore: KeyStore): boolean {
+export function canOpenPair({ database, key }: AccountPair, keyStore: KeyStore): boolean {
   if (!existsSync(key)) return false;
   try {
     return canOpen(database, readDatabaseKey(readFileSync(key), keyStore));

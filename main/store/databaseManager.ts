@@ -1,6 +1,8 @@
 import { join } from 'node:path';
 import {
   type AccountPair,
+  canOpenPair,
+  copyOutOfDamagedPairs,
   finishMoves,
   isPairThere,
   pairIn,
@@ -130,8 +132,23 @@ export class DatabaseManager {
   ): (...args: Args) => Result {
     return (...args) => {
       if (!this.open) throw new Error('Database not initialized');
-      return operation(this.open.store, ...args);
+      try {
+        return operation(this.open.store, ...args);
+      } catch (error) {
+        if (!isDamage(error)) throw error;
+        console.error('❌ [DatabaseManager] La base está dañada:', error);
+        return operation(this.beginAnew(this.open.account), ...args);
+      }
     };
+  }
+
+  /** With all that can still be read. Otherwise one damaged page could keep every chat shut for good. */
+  private beginAnew(account: string): Store {
+    this.close();
+    putPairAside(this.needs.userData, account, { isDamaged: true });
+    const store = this.init(account, true);
+    this.open = { account, store };
+    return store;
   }
 
   private init(account: string, mayLieOpen: boolean): Store {
@@ -151,9 +168,10 @@ export class DatabaseManager {
         // What the key store holds would tell more.
         if (keyStore.isLocked()) throw new KeyStoreShut(String(error), { cause: error });
         console.error('❌ [DatabaseManager] La base no se abre:', error);
-        const isStillEncrypted = isEncrypted(pair.database);
-        if (isStillEncrypted && !takePairBack(userData, account, keyStore)) {
-          putPairAside(userData, account);
+        if (isEncrypted(pair.database)) {
+          // One that is only damaged further in opens, and fails as it is brought up to date.
+          putPairAside(userData, account, { isDamaged: canOpenPair(pair, keyStore) });
+          takePairBack(userData, account, keyStore);
         }
         connection = open();
       }
@@ -180,6 +198,7 @@ export class DatabaseManager {
       console.log('📦 [DatabaseManager] Conexión abierta');
       createVersionTable(connection);
       migrate(connection);
+      copyOutOfDamagedPairs(userData, account, keyStore, connection);
       reconciliarDescargasAMedias(connection);
       reconciliarGrabacionesAMedias(connection);
       recuperarGrabacionesSinFila(connection, this.folderOf('meeting_recordings', account));

@@ -21,10 +21,19 @@ export function isEncrypted(path: string): boolean {
 /** Changes nothing. */
 export function canOpen(path: string, key: string): boolean {
   if (!isEncrypted(path)) return false;
+  return readWith(path, key, isReadable);
+}
+
+/** Whatever the file holds, it stays as it is. */
+export function readWith<Result>(
+  path: string,
+  key: string,
+  read: (connection: Connection) => Result,
+): Result {
   const connection = new Database(path);
   try {
     connection.pragma(`key = '${key}'`);
-    return isReadable(connection);
+    return read(connection);
   } finally {
     connection.close();
   }

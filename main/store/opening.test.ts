@@ -323,6 +323,35 @@ describe('an encrypted database', () => {
     expectWhole();
   });
 
+  it('goes on with all that can be read when pages further in are damaged', () => {
+    const recordings = join(userData, 'meeting_recordings', 'ana');
+    mkdirSync(recordings, { recursive: true });
+    writeFileSync(join(recordings, 'reunion_7.webm'), 'sound');
+    manager.abrirPara('ana');
+    manager.run("UPDATE meeting_recordings SET name = 'Plan'", []);
+    manager.close();
+    const damaged = readFileSync(path);
+    const page = 4096 * Math.floor(damaged.length / 4096 / 2);
+    writeFileSync(path, damaged.fill(0, page, page + 4096));
+    manager.abrirPara('ana');
+
+    const readable = manager.getMessages('ana_0', 1000).length;
+    expect(readable).toBeGreaterThan(450);
+    expect(readable).toBeLessThan(500);
+    manager.insertMessage(messageRow('new', { conversation_id: 'ana_0' }));
+    expect(manager.get('SELECT name FROM meeting_recordings', [])).toEqual({ name: 'Plan' });
+    manager.close();
+
+    // The process may have ended before anything was copied.
+    const place = join(userData, 'bases_apartadas', 'ana');
+    expect(readdirSync(place)).toEqual(['1']);
+    renameSync(join(place, '1'), join(place, '1.danada'));
+    for (const name of [path, keyPath]) rmSync(name);
+    manager.abrirPara('ana');
+    expect(manager.getMessages('ana_0', 1000)).toHaveLength(readable);
+    expect(readdirSync(place)).toEqual(['1']);
+  });
+
   it('waits for its key ring', () => {
     computer.hasKeyStore = false;
     expectRefusal('Arranca con el llavero de escritorio activo');
