@@ -9,21 +9,35 @@ interface Conversation {
 
 type Listener = (kind: ConversationKind, isBeginning: boolean) => unknown;
 
+/** To the other windows. */
+interface Message {
+  name: string;
+  isOver?: true;
+}
+
 const PREFIX = 'conversation/';
 /** The next screen of this window may go on with it: for the others it never ended then. */
 const HAND_OVER_MS = 200;
+/** A page that crashed is loaded anew, and goes on with its conversation. */
+const COMES_BACK_WITHIN_MS = 5000;
 
 /** By their names, which are the same in all windows. */
 const running = new Map<string, Conversation>();
 const listeners = new Set<Listener>();
 const otherWindows = new BroadcastChannel('conversations');
 
-otherWindows.onmessage = ({ data: name }) => follow(name);
+otherWindows.onmessage = ({ data }: MessageEvent<Message>) => {
+  if (data.isOver) remove(data.name);
+  else follow(data.name);
+};
 void learnOfOtherWindows();
+globalThis.addEventListener?.('pagehide', () => {
+  for (const [name, { isHere }] of running) if (isHere) tellOthers({ name, isOver: true });
+});
 
 /**
  * Tells all windows of a conversation here, and of its end once the answer is called. As long as it runs
- * it holds a lock, which the engine gives free with the page: after a crash nobody waits for it.
+ * it holds a lock, which the engine gives free with the page: one that crashes for good is over soon, too.
  */
 export function beginConversation(kind: ConversationKind): () => void {
   const name = `${PREFIX}${kind}/${Math.random()}`;
@@ -32,9 +46,10 @@ export function beginConversation(kind: ConversationKind): () => void {
     end = resolve;
   });
   add(name, { kind, isHere: true });
-  void navigator.locks?.request(name, () => {
-    otherWindows.postMessage(name);
-    return isOver;
+  void navigator.locks?.request(name, async () => {
+    tellOthers({ name });
+    await isOver;
+    tellOthers({ name, isOver: true });
   });
   return () => {
     setTimeout(end, HAND_OVER_MS);
@@ -63,11 +78,17 @@ async function learnOfOtherWindows(): Promise<void> {
   for (const { name = '' } of held) if (name.startsWith(PREFIX)) follow(name);
 }
 
-/** The lock of another window's conversation can be had as soon as that is over. */
+function tellOthers(message: Message): void {
+  otherWindows.postMessage(message);
+}
+
+/** The lock of another window's conversation can be had as soon as its page is gone. */
 function follow(name: string): void {
   if (running.has(name)) return;
   add(name, { kind: name.split('/')[1] as ConversationKind, isHere: false });
-  void navigator.locks?.request(name, () => remove(name));
+  void navigator.locks?.request(name, () => {
+    setTimeout(() => remove(name), COMES_BACK_WITHIN_MS);
+  });
 }
 
 function add(name: string, conversation: Conversation): void {
