@@ -1,3 +1,4 @@
+import type { RoomOptions } from 'livekit-client';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
@@ -27,13 +28,14 @@ afterEach(() => {
 async function enter(
   wishes = { microphone: true, camera: true },
   needs: Partial<DeviceNeeds> = {},
+  options: RoomOptions = {},
 ) {
   const devices = new OwnDevices(wishes, { onTrouble, ...needs });
   const stopWatching = devices.watch();
   const stay = enterRoom({
     url: 'wss://localhost:7443',
     token: 'token',
-    options: {},
+    options,
     devices,
     listen: () => ({}),
   });
@@ -182,6 +184,26 @@ it('mutes who has lost their microphone, and says so once', async () => {
   enumerateDevices.mockResolvedValue([{ kind: 'audioinput', deviceId: 'headset' }]);
   await vi.advanceTimersByTimeAsync(2000);
   expect([me.onAir, devices.getWishes().microphone]).toEqual([['audio'], true]);
+  await leave();
+});
+
+it('goes back to the chosen microphone once that is there again', async () => {
+  const [chosen, other] = ['headset', 'default'].map((deviceId) => ({
+    kind: 'audioinput',
+    deviceId,
+  }));
+  const enumerateDevices = vi.fn(async () => [other, chosen]);
+  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices } });
+  const options = { audioCaptureDefaults: { deviceId: 'headset' } };
+  const { devices, room, leave } = await enter(undefined, {}, options);
+  const switchActiveDevice = vi.fn(async () => true);
+  Object.assign(room, { switchActiveDevice });
+  enumerateDevices.mockResolvedValue([other]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([devices.getWishes().microphone, switchActiveDevice.mock.calls]).toEqual([true, []]);
+  enumerateDevices.mockResolvedValue([other, chosen]);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(switchActiveDevice.mock.calls).toEqual([['audioinput', 'headset', false]]);
   await leave();
 });
 

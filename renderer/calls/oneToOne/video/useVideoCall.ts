@@ -88,8 +88,8 @@ export function useVideoCall(call: VideoCallRouteState) {
     setHasFailedToJoin(true);
   };
   useCloseAfterFailure(hasFailedToJoin);
-  useConversation('call', !isOver, end);
   const canJoin = callSessionId !== '' && token !== '' && livekitUrl !== '';
+  useConversation('call', canJoin && !isOver, end);
   useLastingEffect(() => {
     if (canJoin) void join();
     return undefined;

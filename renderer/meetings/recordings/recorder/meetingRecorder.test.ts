@@ -137,6 +137,19 @@ it('waits for a call, but not for one that the person overrules', async () => {
   await expect(MeetingRecorder.empezar('b')).rejects.toMatchObject({ loTiene: 'llamada' });
 });
 
+it('says that it waits for no call any more once the computer has slept', async () => {
+  await MeetingRecorder.empezar('a');
+  const isWaiting = vi.fn(MicrophoneArbiter.laPausoUnaLlamada);
+  const stopListening = MeetingRecorder.escuchar(isWaiting);
+  beginCall();
+  expect(isWaiting).toHaveLastReturnedWith(true);
+  fallAsleep();
+  expect(isWaiting).toHaveLastReturnedWith(false);
+  endCall();
+  expect(MeetingRecorder.comoVa().pausada).toBe(true);
+  stopListening();
+});
+
 it('goes on only when the last of several calls is over', async () => {
   await MeetingRecorder.empezar('a');
   const endOther = MicrophoneArbiter.begin('call');

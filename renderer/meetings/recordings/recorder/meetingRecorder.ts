@@ -118,7 +118,10 @@ export const MeetingRecorder = {
 
   pausar(): void {
     MicrophoneArbiter.decideLaPersona();
-    pause();
+    if (status.pausada) {
+      // By a call, after which it goes on no more.
+      publish({ ...status });
+    } else pause();
   },
 
   reanudar(): void {
