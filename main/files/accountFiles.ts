@@ -95,7 +95,12 @@ export function createAccountFiles(
 
 /** For the start: the process may have ended while a save dialog was open. */
 export function emptyMinutesFolder(userData: string): void {
-  rmSync(join(userData, MINUTES_FOLDER), { recursive: true, force: true });
+  try {
+    rmSync(join(userData, MINUTES_FOLDER), { recursive: true, force: true });
+  } catch (error) {
+    // Another program may have a file open; the next start tries again.
+    console.warn('⚠️  [Actas] Quedan copias de actas:', error);
+  }
 }
 
 export function joinSafeName(folder: string, ...parts: string[]): string | null {
