@@ -176,11 +176,11 @@ it('tells who would turn up that a meeting was cancelled', async () => {
   ContactsStore.setState({ areContactsKnown: true, contacts: [] });
   for (const [id] of [...plans, ...plans]) cancel({ meeting_id: id });
   await vi.waitFor(() => expect(desktop.showNotification).toHaveBeenCalledTimes(2));
-  const told = desktop.showNotification.mock.calls.map(([{ title, silent }]) => [title, silent]);
-  expect(told).toEqual([
-    ['of a stranger', true],
-    ['agreed', false],
-  ]);
+  const [ofStranger, agreed] = desktop.showNotification.mock.calls.map(([notice]) => notice);
+  expect(ofStranger).toMatchObject({ title: 'of a stranger', silent: true });
+  expect(ofStranger.about).toBeDefined();
+  expect(agreed).toMatchObject({ title: 'agreed' });
+  expect(agreed.silent).toBeFalsy();
 });
 
 it("tells the tray the words of the person's language", async () => {
