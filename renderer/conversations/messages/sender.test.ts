@@ -239,6 +239,20 @@ it('sends pending messages again, under their new times', async () => {
   ]);
 });
 
+it('leaves what a broken connection had still to send to the next one, in its order', async () => {
+  const pending = ['one', 'two', 'three'].map((id) => ({ id, text: id }) as MessageRow);
+  vi.spyOn(database, 'renewPendingMessages').mockResolvedValue(pending);
+  let next: Promise<void> | undefined;
+  vi.spyOn(database, 'getMessageById').mockImplementation(async (id) => {
+    if (id === 'two') next ??= retryPendingMessages(() => {});
+    return null;
+  });
+  await retryPendingMessages(() => {});
+  await next;
+  const ids = sent.map((record) => (record as MessageRow).id);
+  expect(ids).toEqual(['one', 'one', 'two', 'three']);
+});
+
 describe('the picture of a link', () => {
   const message = { text: preview.url, linkPreview: preview };
   const picture = { success: true, base64: btoa('picture'), mimeType: 'image/png' };

@@ -18,6 +18,9 @@ import { makePreviewImageUploader, toWirePreview } from './previewPicture';
 
 const database = MessagesDatabase.getInstance();
 
+/** How often all that waits got new times. */
+let renewals = 0;
+
 export interface TextMessage {
   text: string;
   repliedToId?: string | null;
@@ -125,11 +128,16 @@ export async function retryPendingMessages(
   onRenewed: (pending: MessageRow[]) => void,
 ): Promise<void> {
   const isSameAccount = watchAccount();
+  renewals += 1;
+  const renewal = renewals;
   try {
     const pending = await database.renewPendingMessages();
     if (pending.length === 0 || !isSameAccount()) return;
     onRenewed(pending);
-    for (const row of pending) await handOverStored(row, toRecord(row));
+    for (const row of pending) {
+      if (renewal !== renewals) return;
+      await handOverStored(row, toRecord(row));
+    }
     logger.messaging.log(
       `🔄 [retryPending] ${pending.length} pendiente(s) reenviado(s) (mismo id, el servidor deduplica)`,
     );
@@ -139,17 +147,18 @@ export async function retryPendingMessages(
 }
 
 /**
- * The picture of its link may take seconds, in which the message can be deleted, or get another time with a
- * new connection.
+ * The picture of its link may take seconds, in which the message can be deleted. With a new connection it goes
+ * among all that waits: by itself, it would stand above what was written before it.
  */
 async function handOverStored(row: MessageRow, message: OutgoingChatMessage): Promise<void> {
   const checkAccount = holdAccount();
+  const renewal = renewals;
   const upload = makePreviewImageUploader(row.receiver_id, row.group_id ?? undefined);
   const link_preview = await toWirePreview(parseStoredLinkPreview(row.link_preview), upload);
   const stored = await database.getMessageById(row.id);
   checkAccount();
-  const sent_at = stored?.sent_at ?? row.sent_at;
-  if (!stored?.deleted_at) handOver({ ...message, sent_at, link_preview });
+  if (stored?.deleted_at || renewal !== renewals) return;
+  handOver({ ...message, sent_at: stored?.sent_at ?? row.sent_at, link_preview });
 }
 
 /**
