@@ -169,6 +169,17 @@ it('goes on in the main window with what was begun in the chat of the room', asy
   await expect.poll(() => field(page).inputValue()).toBe('Hasta lue');
 });
 
+it('lets the computer rest on each screen, also while a meeting goes on', async () => {
+  const body = { title: 'Ahora', duration_minutes: 60 };
+  await service.request('POST', `${MEETINGS}/instant`, { token: ana.token, body });
+  for (const name of [tabs.meetings, tabs.actas, tabs.contacts, tabs.account, tabs.calls]) {
+    await page.getByRole('link', { name, exact: true }).first().click();
+    if (name === tabs.meetings) await page.getByRole('button', { name: 'Ahora' }).first().waitFor();
+    const countAnimations = () => page.evaluate(() => document.getAnimations().length);
+    await expect.poll(countAnimations, { timeout: 30_000 }).toBe(0);
+  }
+});
+
 it('sends an answer that was given just before the end of the application', async () => {
   const starts_at = new Date().setHours(0, 0, 0, 0);
   const body = { title: 'Puente', starts_at, ends_at: starts_at + 24 * 3_600_000 };
