@@ -1,11 +1,11 @@
 import type { StoreApi } from 'zustand';
 import type { GroupMemberRow } from '../../bridge';
 import { logger } from '../core/log';
-import { asList, avatarAfter, resolveAvatarUrl } from '../core/net';
+import { avatarAfter, resolveAvatarUrl } from '../core/net';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../core/sockets';
-import { GroupsDB, ownFirst, watchAccount } from '../store';
+import { GroupsDB, watchAccount } from '../store';
 import { withGroup, withGroupCall, withoutGroup, withoutMember } from './groupChanges';
-import { toGroupRow, toMemberRow } from './groupRows';
+import { toGroupRow, toMemberRows } from './groupRows';
 import type { ActiveGroupCall, GroupsState } from './groupsStore';
 import { onGroupsChanged } from './neededFromAbove';
 
@@ -99,11 +99,10 @@ export function listenToGroups(ownId: string, store: Store): () => void {
       try {
         const group = toGroupRow(event);
         await groupsDB().insertGroup(group);
-        for (const member of ownFirst(asList(event.members))) {
-          await persist('guardar un miembro de group_created', () =>
-            groupsDB().addGroupMember(toMemberRow(member, group.id, group.created_at)),
-          );
-        }
+        const members = toMemberRows(event.members, group.id, group.created_at);
+        await persist('guardar los miembros de group_created', () =>
+          groupsDB().addGroupMembers(members),
+        );
         await get().loadGroups();
         refreshConversations();
       } catch (error) {

@@ -1,5 +1,5 @@
 import type { Flag, GroupMemberRow, GroupRow } from '../../bridge';
-import { asRecord, readText, resolveAvatarUrl } from '../core/net';
+import { asList, asRecord, readText, resolveAvatarUrl } from '../core/net';
 
 /** Reads a group as the service's answers and events describe it. */
 export function toGroupRow(group: unknown): GroupRow {
@@ -21,6 +21,17 @@ export function toGroupRow(group: unknown): GroupRow {
     show_member_removed: readSwitch('show_member_removed'),
     show_member_added: readSwitch('show_member_added'),
   };
+}
+
+/** Without those of whom nobody knows who they are. */
+export function toMemberRows(
+  members: unknown,
+  groupId: string,
+  joinedAt: number,
+): GroupMemberRow[] {
+  return asList(members)
+    .filter((member) => readText(asRecord(member), 'user_id'))
+    .map((member) => toMemberRow(member, groupId, joinedAt));
 }
 
 /** Who has no time of joining has been there since `joinedAt`. */

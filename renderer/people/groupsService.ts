@@ -9,8 +9,8 @@ import {
   safeJsonParse,
   serviceHeaders,
 } from '../core/net';
-import { authService } from '../core/session';
-import { GroupsDB, ownFirst, watchAccount } from '../store';
+import { authService, currentAccountId } from '../core/session';
+import { GroupsDB, watchAccount } from '../store';
 import {
   type AvatarResult,
   deleteGroupAvatar,
@@ -18,7 +18,7 @@ import {
   setGroupAvatar,
   uploadGroupAvatar,
 } from './groupAvatars';
-import { toGroupRow, toMemberRow } from './groupRows';
+import { toGroupRow, toMemberRow, toMemberRows } from './groupRows';
 
 /** What the service answers to those who don't belong to a group. */
 const STRANGER_STATUSES = [403, 404];
@@ -108,10 +108,19 @@ export class GroupsService {
     return logged('obteniendo grupos', async (isSameAccount) => {
       const answer = await ask('Failed to fetch groups', '/groups');
       const groups = asList(answer.groups).map(toGroupRow);
+      const stored = await GroupsDB.getInstance().searchGroups(currentAccountId() ?? '', '');
+      const known = new Map(stored.map((group) => [group.id, group]));
       // Shared by the workers: each takes the next group that nobody has taken.
       const waiting = groups.values();
       const storeNext = async () => {
         for (const group of waiting) {
+          const before = known.get(group.id);
+          if (before) {
+            // Its people are here: who comes and goes is told by events, or by the synchronisation.
+            if (!isSameAccount()) return;
+            await GroupsDB.getInstance().updateWhatDiffers(before, group);
+            continue;
+          }
           // A group that is stored loses its members, the person's own place in it among them: so
           // they have to be at hand.
           const members = await fetchMembersOrNone(group.id);
@@ -165,7 +174,7 @@ export class GroupsService {
   fetchGroupMembers(groupId: string): Promise<GroupMemberRow[]> {
     return logged('obteniendo miembros', async (isSameAccount) => {
       const members = await fetchMembers(groupId, 'Failed to fetch group members');
-      if (isSameAccount()) await storeMembers(members);
+      if (isSameAccount()) await GroupsDB.getInstance().addGroupMembers(members);
       return members;
     });
   }
@@ -204,7 +213,8 @@ export class GroupsService {
         method: 'POST',
         body: { user_id: userId },
       });
-      if (isSameAccount()) await storeMembers([toMemberRow(answer.member, groupId, Date.now())]);
+      const member = toMemberRow(answer.member, groupId, Date.now());
+      if (isSameAccount()) await GroupsDB.getInstance().addGroupMember(member);
     });
   }
 
@@ -309,17 +319,13 @@ async function logged<Value>(
 
 async function storeWhole(group: GroupRow, members: GroupMemberRow[]): Promise<void> {
   await GroupsDB.getInstance().insertGroup(group);
-  await storeMembers(members);
-}
-
-async function storeMembers(members: GroupMemberRow[]): Promise<void> {
-  for (const member of ownFirst(members)) await GroupsDB.getInstance().addGroupMember(member);
+  await GroupsDB.getInstance().addGroupMembers(members);
 }
 
 async function storeWithoutMembers(group: GroupRow): Promise<void> {
-  const { id, ...columns } = group;
   const groups = GroupsDB.getInstance();
-  if (await groups.getGroup(id)) await groups.updateGroup(id, columns);
+  const stored = await groups.getGroup(group.id);
+  if (stored) await groups.updateWhatDiffers(stored, group);
   else await groups.insertGroup(group);
 }
 
@@ -338,7 +344,7 @@ async function fetchMembersOrNone(groupId: string): Promise<GroupMemberRow[]> {
 }
 
 function readMembers(answer: Record<string, unknown>, groupId: string): GroupMemberRow[] {
-  return asList(answer.members).map((member) => toMemberRow(member, groupId, Date.now()));
+  return toMemberRows(answer.members, groupId, Date.now());
 }
 
 function memberPath(groupId: string, userId: string): string {

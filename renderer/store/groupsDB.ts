@@ -66,6 +66,14 @@ export class GroupsDB {
     await ask('Error updating group', () => desktopApi.db.updateGroup(groupId, changes));
   }
 
+  /** Writes nothing when the stored group is like this one. */
+  async updateWhatDiffers(stored: GroupRow, group: GroupRow): Promise<void> {
+    const { id, created_by: _by, created_at: _made, updated_at: _changed, ...shown } = group;
+    const columns = Object.entries({ ...shown, ...shortTexts(group) }) as [keyof GroupRow, never][];
+    const changes = columns.filter(([name, value]) => value !== stored[name]);
+    if (changes.length > 0) await this.updateGroup(id, Object.fromEntries(changes));
+  }
+
   async getGroup(groupId: string): Promise<GroupRow | null> {
     const { data } = await ask('Error getting group', () => desktopApi.db.getGroup(groupId));
     return data ?? null;
@@ -99,6 +107,18 @@ export class GroupsDB {
     const { group_id, user_id, username, role, joined_at } = member;
     await ask('Error adding group member', () =>
       desktopApi.db.addGroupMember({ group_id, user_id, username, role, joined_at }),
+    );
+  }
+
+  /** All in one go: a group that the person belongs to here has its people here, too. */
+  async addGroupMembers(members: GroupMemberRow[]): Promise<void> {
+    await run(
+      'Error adding group members',
+      `INSERT OR REPLACE INTO group_members (group_id, user_id, username, role, joined_at)
+      SELECT value ->> 'group_id', value ->> 'user_id', value ->> 'username', value ->> 'role',
+        value ->> 'joined_at'
+      FROM json_each(?)`,
+      [JSON.stringify(members)],
     );
   }
 

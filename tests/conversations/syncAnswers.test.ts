@@ -224,6 +224,26 @@ describe('changes', () => {
     expect((await messages.getMessages('ana_bea')).map(({ id }) => id)).not.toContain('c');
   });
 
+  it('leave a group to be fetched anew into which the person was put again', async () => {
+    const group = { id: 'g1', name: 'Equipo', created_by: 'bea', created_at: 1, updated_at: 2 };
+    const member = (user_id: string) => ({
+      group_id: 'g1',
+      user_id,
+      username: user_id,
+      joined_at: 1,
+    });
+    await groups.insertGroup(group);
+    // Leo has left since the person did.
+    await groups.addGroupMembers(['bea', 'leo'].map(member));
+    await sync('changes', { group_members: { added: ['zoe', 'ana'].map(member) } });
+    expect(await groups.getGroup('g1')).toMatchObject({ name: 'Equipo' });
+    expect(await groups.getGroupMembers('g1')).toEqual([]);
+
+    await groups.addGroupMembers(['bea', 'ana'].map(member));
+    await sync('changes', { group_members: { added: ['zoe', 'ana'].map(member) } });
+    expect(await groups.getGroupMemberCount('g1')).toBe(3);
+  });
+
   it('of a group that is not here yet hold nothing up', async () => {
     const member = { group_id: 'g9', user_id: 'ana', username: 'ana', joined_at: 1 };
     const isStored = await sync('changes', {

@@ -3,7 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { GroupMemberCacheRow, GroupRow } from '../../bridge';
 import { API_URL, SOCKET_URL } from '../../renderer/core/constants';
 import { desktopApi } from '../../renderer/core/desktop';
-import { contactsService } from '../../renderer/people';
+import { fakeService, signInAs } from '../../renderer/core/testing';
+import { contactsService, groupsService } from '../../renderer/people';
 import { fetchMissingPeople, GroupsDB } from '../../renderer/store';
 import { openStore, type TestStore } from './openStore';
 
@@ -197,6 +198,37 @@ describe('members', () => {
     await groups.cacheGroupMembersBatch('g1', ['leo']);
     expect(await groups.getCachedMember('g1', 'leo')).toBeNull();
   });
+});
+
+it('asks only for the people of groups that are not here yet, and writes only what is new', async () => {
+  signInAs('ana');
+  const service = fakeService();
+  const listed = [team, { ...team, id: 'g2' }, { ...team, id: 'g3' }];
+  const people = ['bea', 'ana'].map((user_id) => ({ user_id, username: user_id }));
+  service.replies['GET /groups'] = () => ({ body: { groups: listed } });
+  for (const { id } of listed) {
+    service.replies[`GET /groups/${id}/members`] = { body: { members: people } };
+  }
+  service.replies['GET /groups/g3/members'] = { status: 429 };
+  const fetchAll = async () => {
+    service.requests.length = 0;
+    await groupsService.fetchUserGroups();
+    return service.requests.map(({ call }) => call).filter((call) => call.includes('members'));
+  };
+  expect(await fetchAll()).toHaveLength(3);
+  expect(await groups.getGroupMembers('g1')).toMatchObject([
+    { user_id: 'ana', role: 'member' },
+    { user_id: 'bea' },
+  ]);
+  const before = store.rows();
+  expect(await fetchAll()).toEqual(['GET /groups/g3/members']);
+  expect(store.rows()).toEqual(before);
+  service.replies['GET /groups/g3/members'] = { body: { members: people } };
+  listed[0] = { ...team, name: 'Otro' };
+  await fetchAll();
+  expect(await fetchAll()).toEqual([]);
+  expect((await groups.getGroup('g1'))?.name).toBe('Otro');
+  signInAs(null);
 });
 
 it('tells when the database is closed, but reads no profiles then', async () => {

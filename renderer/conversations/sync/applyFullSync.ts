@@ -38,7 +38,7 @@ export async function applyFullSync(
   if (groups.length > 0) begin('Sincronizando grupos...');
   await storeSyncGroups(groups, run);
   begin('Sincronizando miembros...');
-  await storeSyncGroupMembers(listOf<SyncMember>(answer.group_members), run);
+  await storeSyncGroupMembers(listOf<SyncMember>(answer.group_members), run, { areAll: true });
 
   if (messages.length > 0) {
     begin('Sincronizando mensajes...');

@@ -27,7 +27,7 @@ export async function storeSyncGroups(items: SyncGroup[], run: SyncRun): Promise
       show_member_left: show_member_left ? 1 : 0,
       show_member_removed: show_member_removed ? 1 : 0,
     });
-    await storeSyncGroupMembers(listOf(item.members), run);
+    await storeSyncGroupMembers(listOf(item.members), run, { areAll: true });
   }
 }
 
@@ -42,7 +42,11 @@ export async function patchSyncGroup(item: Partial<SyncGroup>, run: SyncRun): Pr
   await database.updateGroup(item.id, Object.fromEntries(told) as Partial<GroupRow>);
 }
 
-export async function storeSyncGroupMembers(items: SyncMember[], run: SyncRun): Promise<void> {
+export async function storeSyncGroupMembers(
+  items: SyncMember[],
+  run: SyncRun,
+  { areAll } = { areAll: false },
+): Promise<void> {
   const isStored = new Map<string, boolean>();
   for (const { group_id, user_id, username, role, joined_at, is_removed } of ownFirst(items)) {
     if (!is_removed && !isStored.has(group_id)) {
@@ -50,6 +54,13 @@ export async function storeSyncGroupMembers(items: SyncMember[], run: SyncRun): 
       isStored.set(group_id, group !== null);
       // Whoever was put into a group while away has the members, but not yet the group.
       if (!group) logger.messaging.log('[SyncService] Miembros de un grupo sin guardar:', group_id);
+      // Nobody told who came and went before the person was put into it again: it is fetched anew.
+      const isBack = group && !areAll && user_id === run.userId;
+      if (isBack && !(await database.isMember(group_id, user_id))) {
+        run.checkAccount();
+        await database.insertGroup(group);
+        isStored.set(group_id, false);
+      }
     }
     run.checkAccount();
     if (is_removed) await database.removeGroupMember(group_id, user_id);

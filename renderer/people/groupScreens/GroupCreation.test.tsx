@@ -47,6 +47,8 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(GroupsDB.getInstance(), 'insertGroup').mockResolvedValue();
+  vi.spyOn(GroupsDB.getInstance(), 'addGroupMembers').mockResolvedValue();
+  vi.spyOn(GroupsDB.getInstance(), 'searchGroups').mockResolvedValue([]);
   vi.spyOn(GroupsDB.getInstance(), 'getGroup').mockResolvedValue(null);
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([
     contact('ines', 'Inés'),

@@ -64,6 +64,9 @@ function keepGroupIn(database: GroupsDB) {
   vi.spyOn(database, 'addGroupMember').mockImplementation(async (row) => {
     stored.members = [...drop(row.user_id), row];
   });
+  vi.spyOn(database, 'addGroupMembers').mockImplementation(async (rows) => {
+    for (const row of rows) await database.addGroupMember(row);
+  });
   vi.spyOn(database, 'updateMemberRole').mockImplementation(async (_id, user, role) => {
     stored.members = stored.members.map((row) => (row.user_id === user ? { ...row, role } : row));
   });
