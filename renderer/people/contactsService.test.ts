@@ -62,16 +62,6 @@ describe('the contact list', () => {
     expect(await contactsService.getContactByUserId('bea')).toMatchObject({ id: 'row-bea' });
   });
 
-  it('is there at once for who can’t wait, as it was last, and for nobody else', async () => {
-    service.replies['GET /contacts'] = { body: { data: [contactOf('bea')] } };
-    await contactsService.getContacts();
-    service.replies['GET /contacts'] = 'no answer';
-    vi.useFakeTimers({ now: Date.now() + 60_000 });
-    expect(contactsService.knownContacts()).toMatchObject([{ odooId: 'bea' }]);
-    signInAs('ben');
-    expect(contactsService.knownContacts()).toEqual([]);
-  });
-
   it('never reaches the next account, however late it comes', async () => {
     const answers: ((id: string) => void)[] = [];
     service.replies['GET /contacts'] = () =>

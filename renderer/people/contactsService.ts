@@ -100,13 +100,6 @@ export class ContactsService {
     }
   }
 
-  /** Those of the last answer, however old, for who can't wait. They are asked for anew meanwhile. */
-  knownContacts(): Contact[] {
-    this.getContacts().catch(() => {});
-    const { contactsCache: held } = this;
-    return held && sameAccount(held.accountId, currentAccountId()) ? held.contacts : [];
-  }
-
   /** The failure has the service's `status`. */
   async addContact(userId: string): Promise<Contact> {
     const { data } = await ask('/contacts', 'Add contact failed', {

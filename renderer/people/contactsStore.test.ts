@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type CallEvents, callSocketService } from '../core/sockets';
+import { type CallEvents, callSocketService, messagingSocketService } from '../core/sockets';
 import { fakeService, type Reply, signInAs } from '../core/testing';
 import type { Contact } from './contact';
 import { contactsService } from './contactsService';
-import { ContactsStore } from './contactsStore';
+import { ContactsStore, untilContactsKnown } from './contactsStore';
 import { isConversationOnline } from './onlineOverlay';
 
 const { getState: state, setState } = ContactsStore;
@@ -160,6 +160,22 @@ describe('what people change', () => {
     expect(state()).toMatchObject({ contacts: [{ odooId: 'bea' }], error: null });
     expect(isLoading).not.toHaveBeenCalled();
     stopWatching();
+  });
+
+  it('is known to who needs a name, and asked for only after a break', async () => {
+    service.replies['GET /contacts'] = contactWith({});
+    const hear = (event: string, payload?: object) => {
+      const listeners = Reflect.get(messagingSocketService, 'listeners').get(event) ?? [];
+      for (const listener of listeners) listener(payload);
+    };
+    const names = async () => (await untilContactsKnown()).map(({ username }) => username);
+    expect(await names()).toEqual(['bea']);
+    hear('user_profile_updated', { user_id: 'bea', username: 'bea2' });
+    expect(await names()).toEqual(['bea2']);
+    expect(service.count('GET /contacts')).toBe(1);
+    service.replies['GET /contacts'] = contactWith({ username: 'bea3' });
+    hear('connect');
+    expect(await names()).toEqual(['bea3']);
   });
 
   it('is read at once where the line is up already', async () => {

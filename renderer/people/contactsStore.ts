@@ -72,6 +72,8 @@ export interface ContactsState {
 }
 
 let contactsLoad: { accountId: string | null; end: Promise<void> } | undefined;
+/** Since the last break of the line. */
+let renewal: Promise<void> = Promise.resolve();
 let latestQuery: string | null = null;
 
 /** The people whom the user deals with. */
@@ -224,6 +226,18 @@ export const ContactsStore = create<ContactsState>()((set, get) => ({
 
 const { getState: get, setState: set } = ContactsStore;
 
+/**
+ * The contacts with the names that they have now. The service is only asked as long as it has never told them;
+ * rejects where it still doesn't.
+ */
+export async function untilContactsKnown(): Promise<readonly Contact[]> {
+  await renewal;
+  if (!get().areContactsKnown) await get().loadContacts();
+  const { areContactsKnown, contacts } = get();
+  if (!areContactsKnown) throw new Error('The contacts could not be read');
+  return contacts;
+}
+
 async function readContacts(): Promise<void> {
   const isSameAccount = watchAccount();
   set({ isLoading: true, error: null });
@@ -258,11 +272,19 @@ async function readBlocked(): Promise<Set<string> | undefined> {
 }
 
 /** Nobody repeats what people changed while the line was down. */
-async function readAgain(): Promise<void> {
-  const isSameAccount = watchAccount();
+function readAgain(): void {
   const { recargarBloqueados, loadFrequentContacts, frequentContacts } = get();
   void recargarBloqueados();
   if (frequentContacts.length > 0) void loadFrequentContacts();
+  renewContacts();
+}
+
+function renewContacts(): void {
+  renewal = readContactsAgain();
+}
+
+async function readContactsAgain(): Promise<void> {
+  const isSameAccount = watchAccount();
   contactsService.invalidateCache();
   const idsOf = (contacts: Contact[]) => contacts.map(({ id }) => id).join();
   const before = idsOf(get().contacts);
@@ -271,7 +293,7 @@ async function readAgain(): Promise<void> {
     if (!isSameAccount()) return;
     // Somebody was added or removed meanwhile, of whom the answer may not know yet.
     const now = idsOf(get().contacts);
-    if (now !== before && now !== idsOf(contacts)) return readAgain();
+    if (now !== before && now !== idsOf(contacts)) return readContactsAgain();
     takeContacts(contacts);
   } catch (error) {
     logger.contacts.warn('👤 [ContactsStore] Los contactos se quedan como estaban:', error);
@@ -314,11 +336,12 @@ function contactsPresenceSetup(): () => void {
       user_unblocked: setBlocked(false),
     }),
     addListeners<MessagingEvents>(messagingSocketService, {
+      connect: renewContacts,
       user_profile_updated: (change) => get().updateContactProfile(change),
     }),
     announcePresence(),
   ];
-  if (callSocketService.isConnected()) void readAgain();
+  if (callSocketService.isConnected()) readAgain();
   return () => {
     for (const remove of removers) remove();
   };

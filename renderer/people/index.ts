@@ -19,7 +19,7 @@ export {
 } from './contact';
 export { ContactsScreen } from './contactsScreen';
 export { ContactsService, contactsService } from './contactsService';
-export { type ContactsState, ContactsStore } from './contactsStore';
+export { type ContactsState, ContactsStore, untilContactsKnown } from './contactsStore';
 export { forgetPeople } from './forgetPeople';
 export type { AvatarResult } from './groupAvatars';
 export { GroupCreation, GroupDetails, useGroupPeople } from './groupScreens';

@@ -1,5 +1,5 @@
 import type { MessageRow } from '../../../bridge';
-import { contactsService } from '../../people';
+import { ContactsStore, contactsService } from '../../people';
 import { GroupsDB, MessagesDatabase } from '../../store';
 
 type Written = Pick<MessageRow, 'sender_id' | 'conversation_id' | 'group_id'>;
@@ -10,7 +10,7 @@ const asked = new Map<string, Promise<string | undefined>>();
 /** The language that the writer of a message prefers, as far as this computer knows it. */
 export async function knownWriterLanguage(written: Written): Promise<string | undefined> {
   const { sender_id: id, conversation_id, group_id } = written;
-  const contacts = contactsService.knownContacts();
+  const { contacts } = ContactsStore.getState();
   const contact = contacts.find(({ odooId, userId }) => [odooId, userId].includes(id));
   if (contact?.preferredLanguage) return contact.preferredLanguage;
   const kept = group_id

@@ -1,11 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { type Contact, contactsService, type UserInfo } from '../../people';
+import { type Contact, ContactsStore, contactsService, type UserInfo } from '../../people';
 import { MessagesDatabase, type StoredConversation, unknownName } from '../../store';
 import { messagesService } from './messagesService';
 
 const database = MessagesDatabase.getInstance();
 
 afterEach(() => {
+  ContactsStore.setState({ contacts: [], areContactsKnown: false });
   vi.restoreAllMocks();
 });
 
@@ -44,6 +45,7 @@ it('lists conversations before the service has named the contacts, and tells whe
   const named = vi.fn();
   expect(await messagesService.getConversations(named)).toMatchObject([stored]);
   expect(named).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(contactsService.getContacts).toHaveBeenCalled());
   answer([{ odooId: 'ana', username: 'ana', displayName: 'Ana Sol' } as Contact]);
   await vi.waitFor(() => expect(named).toHaveBeenCalledOnce());
   expect(named.mock.lastCall).toMatchObject([[{ id: 'ana', display_name: 'Ana Sol' }]]);

@@ -2,7 +2,7 @@ import type { MessageRow } from '../../../bridge';
 import { withinTime } from '../../core/helpers';
 import { logFailure, logger } from '../../core/log';
 import { messagingSocketService } from '../../core/sockets';
-import { type Contact, contactsService } from '../../people';
+import { type Contact, untilContactsKnown } from '../../people';
 import { MessagesDatabase, type StoredConversation, watchAccount } from '../../store';
 import {
   deleteMessageForEveryone,
@@ -120,7 +120,7 @@ async function getConversations(
   const isSameAccount = watchAccount();
   const rows = await database.getConversations(ids);
 
-  async function nameRows(contacts: Contact[]): Promise<StoredConversation[]> {
+  async function nameRows(contacts: readonly Contact[]): Promise<StoredConversation[]> {
     const known = new Map(contacts.map((contact) => [contact.odooId, contact]));
     const strangers = rows.filter(({ user_id }) => !known.has(user_id));
     void nameStrangers(strangers, onLateNames);
@@ -137,7 +137,7 @@ async function getConversations(
     );
   }
 
-  const asked = contactsService.getContacts();
+  const asked = untilContactsKnown();
   const contacts = await withinTime(asked, CONTACTS_WAIT_MS).catch(() => undefined);
   if (contacts) return nameRows(contacts);
   asked

@@ -1,5 +1,5 @@
 import { logger } from '../../core/log';
-import { contactsService } from '../../people';
+import { contactsService, untilContactsKnown } from '../../people';
 import { MessagesDatabase, type StoredConversation, watchAccount } from '../../store';
 
 const ASKED_AT_ONCE = 100;
@@ -21,7 +21,7 @@ export async function refreshConversationUsername(
 ): Promise<void> {
   const isSameAccount = watchAccount();
   try {
-    const contacts = await contactsService.getContacts();
+    const contacts = await untilContactsKnown();
     const username = contacts.find(({ odooId }) => odooId === userId)?.username;
     if (!username || username === knownAs || !isSameAccount()) return;
     logger.messaging.log('Actualizando username para conversación', conversationId, username);

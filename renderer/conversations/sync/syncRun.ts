@@ -1,7 +1,7 @@
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { currentAccountId, sameAccount } from '../../core/session';
-import { contactsService } from '../../people';
+import { untilContactsKnown } from '../../people';
 
 /** A service that is slow to name the contacts must not keep the messages from being stored. */
 const CONTACTS_WAIT_MS = 2000;
@@ -38,7 +38,7 @@ export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolea
       if (!run.isCurrent()) throw new Error('ACCOUNT_CHANGED');
     },
     untilContactsKnown() {
-      contacts ??= withinTime(contactsService.getContacts(), CONTACTS_WAIT_MS).catch(() => {});
+      contacts ??= withinTime(untilContactsKnown(), CONTACTS_WAIT_MS).catch(() => {});
       return contacts;
     },
     answeredAt: Date.now(),
