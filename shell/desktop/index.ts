@@ -83,7 +83,11 @@ export function createDesktopServices(needs: DesktopServicesNeeds): DesktopServi
       ...createInstanceLock(needs.userData, needs.args),
       registerScheme: (scheme, program, args) =>
         registerSchemeHandler({
-          ...{ appName, scheme, program, args, icon },
+          appName,
+          scheme,
+          program,
+          args,
+          icon,
           claimsWindows: !needs.isInMenu,
         }),
     },
