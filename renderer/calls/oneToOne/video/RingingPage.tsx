@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { classNames } from '../../../core/ui';
 import { CallAvatar, RingingSwitch } from '../../widgets';
 import './RingingPage.css';
 
@@ -10,8 +11,9 @@ interface RingingPageProps {
   /** A group's, in place of the initials. */
   icon?: ReactNode;
   avatarUrl?: string | null;
-  /** What is going on; it breathes. */
+  /** What is going on; it breathes until that is over. */
   status: string;
+  isOver?: boolean;
   badge?: ReactNode;
   /** The buttons before and after those of microphone and camera. */
   before?: ReactNode;
@@ -25,7 +27,7 @@ interface RingingPageProps {
 
 /** A whole window for a call with pictures that rings, here or at the other side. */
 export function RingingPage(props: RingingPageProps) {
-  const { isBusy } = props;
+  const { isBusy, isOver = false } = props;
   return (
     <main className="ringing-page stage">
       <p>{props.title}</p>
@@ -33,11 +35,11 @@ export function RingingPage(props: RingingPageProps) {
         avatarUrl={props.avatarUrl}
         username={props.username}
         icon={props.icon}
-        isRinging
+        isRinging={!isOver}
       />
       <h1 dir="auto">{props.username}</h1>
       {props.handle && <p dir="ltr">{props.handle}</p>}
-      <p className="ringing-page-status" role="status">
+      <p className={classNames(!isOver && 'ringing-page-status')} role="status">
         {props.status}
       </p>
       {props.badge}

@@ -34,7 +34,8 @@ function Calling({ wanted }: { wanted: StartingVideoCallRouteState }) {
       title={t('incomingCall.videoCall')}
       username={shownName(username)}
       avatarUrl={avatarUrl}
-      status={t('videoCall.calling')}
+      status={t(call.hasFailed ? 'call.callEnded' : 'videoCall.calling')}
+      isOver={call.hasFailed}
       microphoneEnabled={isOn.microphone}
       cameraEnabled={isOn.camera}
       onToggleMicrophone={() => devices.press('microphone')}
@@ -52,7 +53,8 @@ function Calling({ wanted }: { wanted: StartingVideoCallRouteState }) {
         <AnswerButton
           label={t('call.endCall')}
           variant="danger"
-          isLoading={call.isCancelled}
+          disabled={call.hasFailed}
+          isLoading={call.isCancelled && !call.hasFailed}
           onClick={call.cancel}
         >
           <PhoneOff size={24} />

@@ -236,6 +236,7 @@ it('says why a call does not start, and closes once that can be read', async () 
   const page = await placeCall();
   await pass(1000);
   expect(noticeStore.getState().aviso?.mensaje).toBe(call.errors.couldNotStart);
+  expect(page.container.textContent).toContain(call.callEnded);
   expect(closeWindow).not.toHaveBeenCalled();
   await pass(500);
   expect(closeWindow).toHaveBeenCalledOnce();

@@ -34,6 +34,7 @@ type Media = Pick<VideoCallRouteState, 'initialMicEnabled' | 'initialCameraEnabl
 export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media: Media) {
   const navigate = useNavigate();
   const [isCancelled, setIsCancelled] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   const starting = useRef<Promise<void>>(undefined);
   const placedCall = useRef<PlacedVideoCall>(undefined);
   /** Whether the service may have a call that nobody has ended yet. */
@@ -192,6 +193,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       if (!isFollowed.current) return;
       isFollowed.current = false;
       setIsCancelled(true);
+      setHasFailed(true);
       showErrorNotice(refusalText(error) ?? i18next.t('call.errors.couldNotStart'));
       await leave(CLOSE_AFTER_END_MS);
     }
@@ -213,6 +215,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
 
   return {
     isCancelled,
+    hasFailed,
     cancel,
   };
 }
