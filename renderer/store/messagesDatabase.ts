@@ -271,32 +271,33 @@ export class MessagesDatabase {
   }
 
   /**
-   * Answers which messages the service never confirmed, or lack the file that they were to bring.
-   * Those whose file is being uploaded have time, and so have all others until the connection has
+   * Answers what that changes in the messages that the service never confirmed, or that lack the file that they
+   * were to bring. Those whose file is being uploaded have time, and so have all others until the connection has
    * lasted long enough: they went out with its beginning.
    */
   async markOldPendingAsFailed(
     uploading: string[] = [],
     connectedMs = PENDING_GIVEN_UP_AFTER_MS,
-  ): Promise<string[]> {
+  ): Promise<Pick<MessageRow, 'id' | 'send_status' | 'sent_at'>[]> {
     const isConfirmationDue = connectedMs >= PENDING_GIVEN_UP_AFTER_MS;
     const dueUntil = isConfirmationDue ? serviceNow() - PENDING_GIVEN_UP_AFTER_MS : 0;
-    const failed = await select<{ id: string }>(
+    const failed = await select<Pick<MessageRow, 'id' | 'send_status' | 'sent_at'>>(
       'Error marking old messages as failed',
-      // The file was lent by a page that may have ended.
+      // The file was lent by a page that may have ended. Above all that went, nobody would see that it is missing.
       `UPDATE messages SET send_status = 'failed',
-        file_local_path = iif(file_id IS NULL, NULL, file_local_path)
+        file_local_path = iif(file_id IS NULL, NULL, file_local_path),
+        sent_at = iif(${WAITS_FOR_FILE}, ?, sent_at)
       WHERE send_status = 'pending' AND id NOT IN (SELECT value FROM json_each(?))
         AND (sent_at < ? OR ${WAITS_FOR_FILE})
-      RETURNING id`,
-      [JSON.stringify(uploading), dueUntil],
+      RETURNING id, send_status, sent_at`,
+      [serviceNow(), JSON.stringify(uploading), dueUntil],
     ).catch(() => []);
     if (failed.length > 0) {
       logger.messaging.warn(
         `[MessagesDB] Mensajes sin confirmar dados por fallidos: ${failed.length}`,
       );
     }
-    return failed.map(({ id }) => id);
+    return failed;
   }
 
   async updateFileStatus(id: string, status: FileStatus): Promise<void> {

@@ -199,19 +199,23 @@ it('gives up messages that the service never confirmed', async () => {
   await send('done', { send_status: 'sent', sent_at: 1 });
   // It waited for the connection, and went out with its beginning.
   expect(await messages.markOldPendingAsFailed([], 4 * 60_000)).toEqual([]);
-  expect(await messages.markOldPendingAsFailed()).toEqual(['old']);
+  const old = { id: 'old', send_status: 'failed', sent_at: now - 6 * 60_000 };
+  expect(await messages.markOldPendingAsFailed()).toEqual([old]);
   expect(await messages.markOldPendingAsFailed()).toEqual([]);
   expect(await messages.getMessage('new')).toMatchObject({ send_status: 'pending' });
-  expect(await messages.getMessage('old')).toMatchObject({ send_status: 'failed' });
+  expect(await messages.getMessage('old')).toMatchObject(old);
 });
 
-it('gives up a message whose file went with the page that was uploading it', async () => {
-  const started = { send_status: 'pending', sent_at: Date.now(), message_type: 'image' } as const;
+it('gives up a message whose file went with the page that was uploading it, below all that went', async () => {
+  const now = Date.now();
+  const started = { send_status: 'pending', sent_at: now - 1000, message_type: 'image' } as const;
   await send('lost', { ...started, file_local_path: 'blob:1' });
   await send('uploaded', { ...started, file_id: 'f1', file_local_path: '/media/f1' });
   await send('uploading', { ...started, sent_at: 1 });
-  expect(await messages.markOldPendingAsFailed(['uploading'])).toEqual(['lost']);
-  expect(await messages.getMessage('lost')).toMatchObject({ file_local_path: null });
+  const [lost, ...others] = await messages.markOldPendingAsFailed(['uploading']);
+  expect([lost?.id, others]).toEqual(['lost', []]);
+  expect(lost?.sent_at).toBeGreaterThanOrEqual(now);
+  expect(await messages.getMessage('lost')).toMatchObject({ ...lost, file_local_path: null });
 });
 
 it('keeps a translation only of what a message says', async () => {

@@ -103,13 +103,13 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
     async marcarColgadosComoFallidos() {
       try {
         const uploading = get().uploads.map(({ messageId }) => messageId);
-        const ids = await MessagesDatabase.getInstance().markOldPendingAsFailed(
+        const failed = await MessagesDatabase.getInstance().markOldPendingAsFailed(
           uploading,
           messagingSocketService.connectedMs(),
         );
-        if (ids.length === 0) return;
-        const failed = new Map(ids.map((id) => [id, { send_status: 'failed' } as const]));
-        set(({ messages }) => ({ messages: changeMessages(messages, failed) }));
+        if (failed.length === 0) return;
+        const changes = new Map(failed.map((message) => [message.id, message]));
+        set(({ messages }) => ({ messages: changeMessages(messages, changes) }));
         void get().loadConversations();
       } catch (error) {
         logger.messaging.error('Error marcando mensajes colgados como fallidos:', error);
