@@ -16,6 +16,7 @@ const { guest: texts, meetings, call } = es;
 let service: TestService;
 let browser: Awaited<ReturnType<typeof startGuestBrowser>>;
 let ana: Caller;
+let token: string;
 let link: string;
 let passcode: string;
 
@@ -23,13 +24,10 @@ beforeAll(async () => {
   const guestPageFolder = fileURLToPath(new URL('../../dist', import.meta.url));
   service = await startTestService({ guestPageFolder });
   const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
-  const now = Date.now();
-  const created = await service.request('POST', '/api/scheduled-meetings', {
-    token: user.token,
-    body: { title: TITLE, starts_at: now, ends_at: now + HOUR, require_passcode: true },
-  });
-  link = created.body.data.meeting.join_url;
-  passcode = created.body.data.passcode;
+  token = user.token;
+  const created = await plan({ require_passcode: true });
+  link = created.meeting.join_url;
+  passcode = created.passcode;
   [browser, ana] = await Promise.all([
     startGuestBrowser('fr'),
     startCaller(service.origin, user, 'es'),
@@ -40,6 +38,13 @@ afterAll(async () => {
   await Promise.all([browser?.quit(), ana?.quit()]);
   await service?.close();
 });
+
+async function plan(settings: object) {
+  const now = Date.now();
+  const body = { title: TITLE, starts_at: now, ends_at: now + HOUR, ...settings };
+  const created = await service.request('POST', '/api/scheduled-meetings', { token, body });
+  return created.body.data;
+}
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -108,4 +113,31 @@ it('tells nobody about the invitation in its address', async () => {
   await page.getByRole('button', { name: texts.open.browser }).click();
   await page.getByLabel(texts.yourName).waitFor();
   expect(await page.getByLabel(meetings.share.passcode).count()).toBe(0);
+});
+
+it('lets those in and out, too, whose browser keeps nothing for a page', async () => {
+  const { meeting } = await plan({ lobby_enabled: false });
+  const page = await browser.open('about:blank');
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('The operation is insecure.', 'SecurityError');
+    };
+    for (const name of ['localStorage', 'sessionStorage']) {
+      Object.defineProperty(window, name, { get: refuse });
+    }
+    window.BroadcastChannel = class {
+      constructor() {
+        refuse();
+      }
+    } as unknown as typeof BroadcastChannel;
+    LockManager.prototype.request = async () => refuse();
+  });
+  await page.goto(meeting.join_url);
+  await page.getByRole('button', { name: texts.open.browser }).click();
+  await page.getByLabel(texts.yourName).fill('Zoe');
+  await page.getByRole('radio', { name: texts.voiceFemale }).check();
+  await press(page, texts.join);
+  await press(page, call.hangUp);
+  await page.getByLabel(texts.yourName).waitFor();
+  expect(await ana.isListenedTo(page)).toBe(false);
 });

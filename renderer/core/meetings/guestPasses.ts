@@ -42,6 +42,14 @@ const tab = {
       // Then the guest knocks again.
     }
   },
+
+  forget(joinCode: string): void {
+    try {
+      sessionStorage.removeItem(tab.nameOf(joinCode));
+    } catch {
+      // Nothing was kept either.
+    }
+  },
 };
 
 function passFor(joinCode: string): GuestPass | undefined {
@@ -76,9 +84,7 @@ export const GuestCredentialStore = {
   },
 
   /** The guest has hung up: whoever loads the page next knocks. */
-  forgetInTab(joinCode: string): void {
-    sessionStorage.removeItem(tab.nameOf(joinCode));
-  },
+  forgetInTab: tab.forget,
 
   isSameGuest: (pass: GuestPass | undefined, identity: string): boolean =>
     pass?.identity === identity,

@@ -24,13 +24,10 @@ const COMES_BACK_WITHIN_MS = 5000;
 /** By their names, which are the same in all windows. */
 const running = new Map<string, Conversation>();
 const listeners = new Set<Listener>();
-const otherWindows = new BroadcastChannel('conversations');
-
-otherWindows.onmessage = ({ data }: MessageEvent<Message>) => {
-  if (data.isOver) remove(data.name);
-  else follow(data.name);
-};
-void learnOfOtherWindows();
+const otherWindows = reachOtherWindows();
+learnOfOtherWindows().catch(() => {
+  // Of the others nobody can tell here.
+});
 globalThis.addEventListener?.('pagehide', () => {
   for (const [name, { isHere }] of running) if (isHere) tellOthers({ name, isOver: true });
 });
@@ -46,10 +43,13 @@ export function beginConversation(kind: ConversationKind): () => void {
     end = resolve;
   });
   add(name, { kind, isHere: true });
-  void navigator.locks?.request(name, async () => {
+  const held = navigator.locks?.request(name, async () => {
     tellOthers({ name });
     await isOver;
     tellOthers({ name, isOver: true });
+  });
+  held?.catch(() => {
+    // It still counts in this window.
   });
   return () => {
     setTimeout(end, HAND_OVER_MS);
@@ -73,13 +73,27 @@ export function watchConversations(listener: Listener): () => void {
   return () => listeners.delete(listener);
 }
 
+/** A guest's browser that lets pages keep nothing refuses them this, too. */
+function reachOtherWindows(): BroadcastChannel | undefined {
+  try {
+    const channel = new BroadcastChannel('conversations');
+    channel.onmessage = ({ data }: MessageEvent<Message>) => {
+      if (data.isOver) remove(data.name);
+      else follow(data.name);
+    };
+    return channel;
+  } catch {
+    return undefined;
+  }
+}
+
 async function learnOfOtherWindows(): Promise<void> {
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   for (const { name = '' } of held) if (name.startsWith(PREFIX)) follow(name);
 }
 
 function tellOthers(message: Message): void {
-  otherWindows.postMessage(message);
+  otherWindows?.postMessage(message);
 }
 
 /** The lock of another window's conversation can be had as soon as its page is gone. */

@@ -32,7 +32,7 @@ export function RoomView(props: RoomViewProps) {
       return (
         <main className="room">
           <RoomEnd text={t('meetings.errors.joinFailed')} onBack={() => onLeave()} />
-          <RoomGivesWay />
+          {!state.isGuest && <RoomGivesWay />}
         </main>
       );
     case 'replaced':
@@ -48,7 +48,7 @@ export function RoomView(props: RoomViewProps) {
             <main className="room">
               <RoomStage state={state} />
               <RoomSidePanel state={state} />
-              {state.phase !== 'joined' && <RoomGivesWay />}
+              {state.phase !== 'joined' && !state.isGuest && <RoomGivesWay />}
             </main>
           </RoomChatProvider>
         </RoomTranscriptProvider>
