@@ -54,7 +54,7 @@ it('shows where the account is open, and ends one session without touching the o
 
   const rows = page.locator('main .setting-row');
   const { android, escritorio } = sesiones.device;
-  await rows.nth(2).waitFor();
+  await rows.filter({ hasText: 'Pixel de Lucía' }).waitFor();
   expect(await rows.allInnerTexts()).toEqual([
     expect.stringMatching(RegExp(`^.+ · ${sesiones.current}\n${escritorio} · 127.0.0.1 · `)),
     expect.stringMatching(RegExp(`^.+\n${escritorio} · 127.0.0.1 · .+\n${sesiones.close}$`)),
