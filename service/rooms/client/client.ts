@@ -227,7 +227,7 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
     const own = line;
     heardAtMs = performance.now();
     own.on('message', (bytes: Buffer) => {
-      if (own.readyState !== own.OPEN) return;
+      if (isConnectionBroken) return;
       heardAtMs = performance.now();
       const request = parse(() => SignalRequest.fromBinary(bytes));
       if (request && !isClosed) handle(request);
