@@ -4,7 +4,7 @@ import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { onSleep } from '../../core/onSleep';
-import { goBackToMicrophone } from './goBackToMicrophone';
+import { keepToMicrophone } from './keepToMicrophone';
 import { CONNECTION_BROKE, errorName } from './localMedia';
 import { listenToRoom, stopOwnTracks } from './mediaRoom';
 import type { MediaKind, OwnDevices } from './ownDevices';
@@ -39,7 +39,7 @@ export function followWishes(room: Room, devices: OwnDevices): () => void {
     }),
     devices.onChange((kind, isPress) => void follower.follow(kind, isPress)),
     onSleep(() => follower.endScreenShare()),
-    goBackToMicrophone(room),
+    keepToMicrophone(room),
   ];
   void follower.open();
   return () => {

@@ -187,7 +187,7 @@ it('mutes who has lost their microphone, and says so once', async () => {
   await leave();
 });
 
-it('goes back to the chosen microphone once that is there again', async () => {
+it('keeps to the chosen microphone, and takes another one as long as that is gone', async () => {
   const [chosen, other] = ['headset', 'default'].map((deviceId) => ({
     kind: 'audioinput',
     deviceId,
@@ -195,15 +195,23 @@ it('goes back to the chosen microphone once that is there again', async () => {
   const enumerateDevices = vi.fn(async () => [other, chosen]);
   vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices } });
   const options = { audioCaptureDefaults: { deviceId: 'headset' } };
-  const { devices, room, leave } = await enter(undefined, {}, options);
-  const switchActiveDevice = vi.fn(async () => true);
+  const { devices, room, settled, leave } = await enter(undefined, {}, options);
+  const switchActiveDevice = vi.fn(async (_kind: string, _deviceId: string) => true);
   Object.assign(room, { switchActiveDevice });
-  enumerateDevices.mockResolvedValue([other]);
-  await vi.advanceTimersByTimeAsync(2000);
-  expect([devices.getWishes().microphone, switchActiveDevice.mock.calls]).toEqual([true, []]);
-  enumerateDevices.mockResolvedValue([other, chosen]);
-  await vi.advanceTimersByTimeAsync(4000);
-  expect(switchActiveDevice.mock.calls).toEqual([['audioinput', 'headset', false]]);
+  const used = () => switchActiveDevice.mock.calls.splice(0).map(([, deviceId]) => deviceId);
+  const find = async (...found: (typeof other)[]) => {
+    enumerateDevices.mockResolvedValue(found);
+    await vi.advanceTimersByTimeAsync(4000);
+    return used();
+  };
+  // The client itself changes over for who is heard.
+  expect(await find(other)).toEqual([]);
+  expect(await find(other, chosen)).toEqual(['headset']);
+  devices.press('microphone');
+  await settled();
+  expect(await find(other)).toEqual(['default']);
+  switchActiveDevice.mockRejectedValueOnce(new Error('in use'));
+  expect(await find(other, chosen)).toEqual(['headset', 'default']);
   await leave();
 });
 

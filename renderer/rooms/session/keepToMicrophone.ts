@@ -1,0 +1,27 @@
+import type { Room } from 'livekit-client';
+import { logger } from '../../core/log';
+import { watchDevices } from '../../core/sound';
+
+const SYSTEMS_CHOICE = 'default';
+
+/**
+ * While a chosen microphone is gone the system's own choice stands in. The client changes to that only for who
+ * isn't muted, and never back. Ends once the answer is called.
+ */
+export function keepToMicrophone(room: Room): () => void {
+  const chosen = room.options.audioCaptureDefaults?.deviceId;
+  // Who may use no other one is muted meanwhile.
+  if (typeof chosen !== 'string' || chosen === SYSTEMS_CHOICE) return () => {};
+  let isThere = true;
+  const use = (deviceId: string) => room.switchActiveDevice('audioinput', deviceId);
+  return watchDevices((devices) => {
+    const wasThere = isThere;
+    isThere = devices.some(({ kind, deviceId }) => kind === 'audioinput' && deviceId === chosen);
+    if (isThere === wasThere) return;
+    if (!isThere && room.localParticipant.isMicrophoneEnabled) return;
+    use(isThere ? chosen : SYSTEMS_CHOICE)
+      // It may be gone again, or in other hands.
+      .catch(() => use(SYSTEMS_CHOICE))
+      .catch((error) => logger.livekit.warn('🎤 [Room] no other microphone opens', error));
+  });
+}
