@@ -5,7 +5,7 @@ import { messagesService } from '../messages';
 import { newMessage, pendingMessages } from './handlers/arrivals';
 import { createCatchingUp } from './handlers/catchingUp';
 import { messageDeleted, messageEdited, profileUpdated } from './handlers/edits';
-import { lastReadSync } from './handlers/lastReads';
+import { createLastReads } from './handlers/lastReads';
 import type { HandlerNeeds } from './handlers/needs';
 import { fileExpired, groupDelivered, sendStatusUpdate, statusUpdate } from './handlers/receipts';
 import { addMessagesToState } from './messageList';
@@ -15,14 +15,20 @@ import type { GetState, SetState } from './messagesState';
 export function createSocketListeners(get: GetState, set: SetState): () => () => void {
   return refCountedSubscription(() => {
     logger.messaging.log('🔌 [MessagesStore] Registrando listeners...');
-    const { catchUp, cancel } = createCatchingUp(get);
-    const needs = { get, set, catchUp };
-    const remove = addListeners<MessagingEvents>(messagingSocketService, listenersOf(needs));
+    const catchingUp = createCatchingUp(get);
+    const needs = { get, set, catchUp: catchingUp.catchUp };
+    const lastReads = createLastReads(needs);
+    const remove = addListeners<MessagingEvents>(messagingSocketService, {
+      ...listenersOf(needs),
+      last_read_sync: lastReads.hear,
+      last_read_update: lastReads.hear,
+    });
     // What the service says first, above all the waiting messages, nobody has heard then.
     if (messagingSocketService.isConnected()) void messagingSocketService.forceReconnect();
     return () => {
       remove();
-      cancel();
+      catchingUp.cancel();
+      lastReads.cancel();
       logger.messaging.log('🔌 [MessagesStore] Listeners removidos');
     };
   });
@@ -37,7 +43,6 @@ function listenersOf(needs: HandlerNeeds): Parameters<typeof addListeners<Messag
     sendStatusUpdate(needs, receipt, 'sent');
   const arrived = (message: unknown) => newMessage(needs, message);
   const waited = (messages: unknown) => pendingMessages(needs, messages);
-  const wasRead = (reads: unknown) => lastReadSync(needs, reads);
   return {
     new_message: arrived,
     group_message: arrived,
@@ -49,8 +54,6 @@ function listenersOf(needs: HandlerNeeds): Parameters<typeof addListeners<Messag
     group_message_error: refused,
     message_status_update: (update) => statusUpdate(needs, update),
     group_message_delivered: (receipt) => groupDelivered(needs, receipt),
-    last_read_sync: wasRead,
-    last_read_update: wasRead,
     message_edited: (edit) => messageEdited(needs, edit),
     message_deleted: (deletion) => messageDeleted(needs, deletion),
     file_expired: (expiry) => fileExpired(needs, expiry),

@@ -297,19 +297,23 @@ describe('up to when others have read', () => {
     const theirs = { sender_id: 'bea', is_local: 0 } as const;
     show(row('mine'), row('old', theirs), row('new', { ...theirs, sent_at: 1001 }));
     await hear('last_read_update', { last_reads, reader_id: 'ana' });
-    expect(state().messages.map(({ read }) => read)).toEqual([0, 1, 0]);
+    await vi.waitFor(() => {
+      expect(state().messages.map(({ read }) => read)).toEqual([0, 1, 0]);
+    });
     expect(markRead).toHaveBeenCalledExactlyOnceWith('ana_bea', 1000);
   });
 
-  it('marks a group’s message once all its members have', async () => {
+  it('marks a group’s message once all its members have, of many readers for all together', async () => {
     const members = ['ana', 'bea', 'leo', 'zoe'].map((user_id) => ({ user_id }) as never);
     vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockResolvedValue(members);
     show(row('m1'));
     const read = (times: object) => hear('last_read_sync', { last_reads: { group_g1: times } });
-    await read({ ana: 9999, bea: 1000, leo: 2000, zoe: 999 });
-    expect(marks()).toEqual([[0, '["bea","leo"]']]);
-    await read({ bea: 1000, leo: 2000, zoe: 1000 });
-    expect(marks()).toEqual([[1, '["bea","leo","zoe"]']]);
+    read({ ana: 9999, bea: 1000, zoe: 999 });
+    await vi.waitFor(() => expect(marks()).toEqual([[0, '["bea"]']]));
+    read({ bea: 1000, leo: 2000, zoe: 999 });
+    read({ zoe: 1000 });
+    await vi.waitFor(() => expect(marks()).toEqual([[1, '["bea","leo","zoe"]']]), 5000);
+    expect(database.updateMessage).toHaveBeenCalledTimes(2);
   });
 
   it('marks nothing in a group of nobody else, and nothing that makes no sense', async () => {

@@ -1,6 +1,7 @@
 import type { MessageRow } from '../../../../bridge';
+import { atIntervals } from '../../../core/helpers';
 import { logger } from '../../../core/log';
-import { asRecord, safeJsonParse } from '../../../core/net';
+import { asList, asRecord, safeJsonParse } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
 import { GroupsDB, holdAccount, MessagesDatabase } from '../../../store';
 import { messagesService, untilTurnsEnd } from '../../messages';
@@ -10,20 +11,53 @@ import type { HandlerNeeds } from './needs';
 /** Older messages keep their marks until the next synchronisation. */
 const MOST_MESSAGES = 100;
 
+const GATHERED_MS = 1000;
+
 const database = MessagesDatabase.getInstance();
+
+/** Told in chats of two as one time, in groups by reader. */
+type Reads = number | Record<string, unknown>;
 
 /**
  * Up to when the others have read: the own messages until then get their marks. What this person has read
- * on another device is read here, too.
+ * on another device is read here, too. In a large group everybody reads at once, and each changes all messages:
+ * what comes within a second is gathered.
  */
-export async function lastReadSync(needs: HandlerNeeds, payload: unknown): Promise<void> {
-  const { last_reads, reader_id: readerId } = asRecord(payload);
-  const entries = Object.entries(asRecord(last_reads));
-  logger.messaging.log('🔄 [MessagesStore] last_read_sync recibido:', entries.length);
+export function createLastReads(needs: HandlerNeeds) {
+  const waiting = new Map<string, Record<string, unknown>>();
+  const groups = atIntervals(GATHERED_MS, () => {
+    const gathered = [...waiting];
+    waiting.clear();
+    void applyAll(needs, gathered);
+  });
+  return {
+    async hear(payload: unknown): Promise<void> {
+      const { last_reads, reader_id: readerId } = asRecord(payload);
+      const entries = Object.entries(asRecord(last_reads));
+      logger.messaging.log('🔄 [MessagesStore] last_read_sync recibido:', entries.length);
+      const direct: [string, number][] = [];
+      for (const [key, reads] of entries) {
+        if (typeof reads === 'number' && !isOfGroup(key)) direct.push([key, reads]);
+        if (isOfGroup(key)) waiting.set(key, { ...waiting.get(key), ...asRecord(reads) });
+      }
+      if (waiting.size > 0) groups.call();
+      await applyAll(needs, direct, readerId);
+    },
+    cancel: groups.cancel,
+  };
+}
+
+async function applyAll(
+  needs: HandlerNeeds,
+  entries: [key: string, reads: Reads][],
+  readerId?: unknown,
+): Promise<void> {
   const changed: string[] = [];
   for (const [key, reads] of entries) {
     try {
-      if (await applyReads(needs, key, reads, readerId)) changed.push(conversationIdOf(key));
+      if (await applyReads(needs, conversationIdOf(key), reads, readerId)) {
+        changed.push(conversationIdOf(key));
+      }
     } catch (error) {
       logger.messaging.error('❌ [MessagesStore] Error procesando last_read_sync para', key, error);
     }
@@ -37,21 +71,19 @@ export async function lastReadSync(needs: HandlerNeeds, payload: unknown): Promi
 /** Answers whether that changed anything. */
 async function applyReads(
   needs: HandlerNeeds,
-  key: string,
-  reads: unknown,
+  id: string,
+  reads: Reads,
   readerId: unknown,
 ): Promise<boolean> {
-  const id = conversationIdOf(key);
-  const isGroup = key.startsWith('group_') && typeof reads === 'object' && reads !== null;
-  if (!isGroup && typeof reads !== 'number') return false;
   const checkAccount = holdAccount();
   await untilTurnsEnd();
   checkAccount();
   const messages = await messagesService.getMessages(id, MOST_MESSAGES, 0);
   checkAccount();
   const myId = currentAccountId() ?? '';
+  const isGroup = typeof reads === 'object';
   const isMine = !isGroup && readerId === myId;
-  const ownTime = isGroup ? asRecord(reads)[myId] : isMine && reads;
+  const ownTime = isGroup ? reads[myId] : isMine && reads;
   const isTakenOver =
     typeof ownTime === 'number' && (await takeOverReading(needs, id, messages, ownTime));
   if (isMine) return isTakenOver;
@@ -59,8 +91,8 @@ async function applyReads(
     return is_local === 1 && send_status !== 'pending' && send_status !== 'failed';
   });
   const changes = isGroup
-    ? groupMarks(own, asRecord(reads), await countOthers(id, asRecord(reads)))
-    : directMarks(own, reads as number);
+    ? groupMarks(own, reads, await countOthers(id, reads))
+    : directMarks(own, reads);
   for (const [messageId, marks] of changes) await database.updateMessage(messageId, marks);
   needs.set((state) => ({ messages: changeMessages(state.messages, changes) }));
   return isTakenOver || changes.size > 0;
@@ -82,6 +114,10 @@ async function takeOverReading(
   return true;
 }
 
+function isOfGroup(key: string): boolean {
+  return key.startsWith('group_');
+}
+
 function conversationIdOf(key: string): string {
   return key.replace(/^(group|direct)_/, '');
 }
@@ -96,8 +132,9 @@ function directMarks(own: MessageRow[], readUntil: number): Changes {
 /** A group has read a message when all others have. */
 function groupMarks(own: MessageRow[], times: Record<string, unknown>, others: number): Changes {
   const changes: Changes = new Map();
+  const everybody = othersIn(times);
   for (const message of own) {
-    const readers = othersIn(times).filter((userId) => Number(times[userId]) >= message.sent_at);
+    const readers = everybody.filter((userId) => Number(times[userId]) >= message.sent_at);
     const isReadByAll = others > 0 && readers.length >= others && message.read !== 1;
     const marks: Partial<MessageRow> = {
       ...(!isSameSet(readers, message.read_by) && { read_by: JSON.stringify(readers) }),
@@ -120,10 +157,6 @@ function othersIn(times: Record<string, unknown>): string[] {
 }
 
 function isSameSet(readers: string[], stored: string | null | undefined): boolean {
-  const before = stored ? safeJsonParse(stored) : [];
-  return (
-    Array.isArray(before) &&
-    before.length === readers.length &&
-    readers.every((reader) => before.map(String).includes(reader))
-  );
+  const before = new Set(asList(stored && safeJsonParse(stored)).map(String));
+  return before.size === readers.length && readers.every((reader) => before.has(reader));
 }
