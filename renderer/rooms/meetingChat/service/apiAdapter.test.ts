@@ -245,6 +245,17 @@ it('sends a file that nobody answered once more by its id, so that it comes only
   expect(service.count('POST /files/upload')).toBe(1);
 });
 
+it('uploads a file once of which it can tell only when the line is back', async () => {
+  service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
+  const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
+  isConnected = false;
+  expect(await chat.attach('m1', file)).toEqual({ ok: false, refusal: 'failed' });
+  expect(sent).toEqual([]);
+  isConnected = true;
+  expect(await chat.attach('m1', file)).toMatchObject({ ok: true });
+  expect([sent.length, service.count('POST /files/upload')]).toEqual([1, 1]);
+});
+
 it('says so when the right to share files was taken away while one was on its way', async () => {
   service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
   answer = (id) => tell('message_error', { message_id: id, error: 'chat_closed' });

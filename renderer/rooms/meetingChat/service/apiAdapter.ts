@@ -131,7 +131,7 @@ export class MeetingChatApiAdapter {
     return { ok: false, reason: SEND_REFUSALS.get(motive) ?? 'rejected' };
   }
 
-  /** Uploads a file and tells the others of it, as soon as there is a connection. */
+  /** Uploads a file and tells the others of it. Given again after a failure, it stays the same one. */
   async attach(meetingId: string, file: File): Promise<AttachResult> {
     const isSameAccount = watchAccount();
     const before = this.unansweredFiles.get(file);
@@ -145,8 +145,9 @@ export class MeetingChatApiAdapter {
     seedMeetingFileInfo(answer.attachment);
     const id = before?.id ?? crypto.randomUUID();
     this.unansweredFiles.set(file, { id, upload: answer });
-    // Without a connection the file waits, and nobody can say yet what becomes of it.
-    const taken = messagingSocketService.isConnected() ? waitForAnswer(id) : undefined;
+    // It is sent once the line is back.
+    if (!messagingSocketService.isConnected()) return { ok: false, refusal: 'failed' };
+    const taken = waitForAnswer(id);
     messagingSocketService.sendMessage({
       id,
       type: fileService.getMessageType(file.type, file.name),
@@ -159,7 +160,7 @@ export class MeetingChatApiAdapter {
       sent_at: serviceNow(),
     });
     // The person may have lost the right to share files while this one was on its way.
-    const { hasArrived, motive } = (await taken) ?? { hasArrived: true };
+    const { hasArrived, motive } = await taken;
     if (hasArrived || motive === 'duplicate_id') return answer;
     if (!motive && (await this.newest(meetingId))?.some((one) => one.id === id)) return answer;
     logger.messaging.warn(`[ChatReunión] El archivo subió, pero no se admite: ${motive ?? ''}`);
