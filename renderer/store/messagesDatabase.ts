@@ -27,6 +27,10 @@ const WAITS_FOR_FILE = `(
   file_id IS NULL AND message_type IN ('image', 'video', 'audio', 'document')
 )`;
 
+const WAITS_FOR_LINE = `(
+  send_status = 'pending' AND deleted_at IS NULL AND ${WAITS_FOR_FILE} IS NOT TRUE
+)`;
+
 /** Every window's requests wait for a statement to end, and one over a long history takes seconds. */
 const READ_AT_A_TIME = 500;
 const SEARCHED_AT_A_TIME = 50;
@@ -250,6 +254,16 @@ export class MessagesDatabase {
     await countUnreadAgain(id);
   }
 
+  /** Whether there is anything for `renewPendingMessages`. */
+  async hasPendingMessages(): Promise<boolean> {
+    const found = await select(
+      'Error looking for pending messages',
+      `SELECT 1 FROM messages WHERE ${WAITS_FOR_LINE} LIMIT 1`,
+      [],
+    ).catch(() => []);
+    return found.length > 0;
+  }
+
   /**
    * What the service hasn't confirmed, oldest first, but for what still lacks its file. At the time of its
    * writing nobody would see it come: it gets the times until now, in its order.
@@ -261,7 +275,7 @@ export class MessagesDatabase {
       FROM (
         SELECT id, ? + 1 - row_number() OVER (ORDER BY sent_at DESC, rowid DESC) AS time
         FROM messages
-        WHERE send_status = 'pending' AND deleted_at IS NULL AND ${WAITS_FOR_FILE} IS NOT TRUE
+        WHERE ${WAITS_FOR_LINE}
       ) AS waiting
       WHERE messages.id = waiting.id
       RETURNING *`,

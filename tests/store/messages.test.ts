@@ -179,6 +179,7 @@ it('gives what waits the times of the moment in which it goes, in its order', as
   await send('deleted', { ...waiting, sent_at: before });
   await messages.markMessageAsDeleted('deleted');
 
+  expect(await messages.hasPendingMessages()).toBe(true);
   const renewed = await messages.renewPendingMessages();
   expect(renewed.map(({ id }) => id)).toEqual(['yesterday', 'first', 'second', 'ahead']);
   const times = renewed.map(({ sent_at }) => sent_at);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../bridge';
 import { USER_DATA_KEY } from '../../core/constants';
+import { apiClient } from '../../core/net';
 import { currentAccountId } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { storage } from '../../core/storage';
@@ -51,6 +52,8 @@ beforeEach(() => {
   vi.spyOn(database, 'deleteMessage').mockImplementation(async (id) => {
     stored.delete(id);
   });
+  vi.spyOn(database, 'hasPendingMessages').mockResolvedValue(true);
+  vi.spyOn(apiClient, 'get').mockResolvedValue({ success: true, status: 200, data: {} });
   vi.spyOn(contactsService, 'getContacts').mockResolvedValue([]);
   vi.spyOn(messagingSocketService, 'isConnected').mockReturnValue(true);
   vi.spyOn(messagingSocketService, 'sendMessage').mockImplementation((record) => {
@@ -251,6 +254,27 @@ it('leaves what a broken connection had still to send to the next one, in its or
   await next;
   const ids = sent.map((record) => (record as MessageRow).id);
   expect(ids).toEqual(['one', 'one', 'two', 'three']);
+});
+
+it('asks the service for its time before anything that waited gets a new one', async () => {
+  vi.mocked(apiClient.get).mockImplementation(async () => {
+    learnServiceClock(Date.now() + 24 * 3_600_000);
+    return { success: true, status: 200, data: {} };
+  });
+  let renewedAt = 0;
+  vi.spyOn(database, 'renewPendingMessages').mockImplementation(async () => {
+    renewedAt = serviceNow();
+    return [];
+  });
+  await retryPendingMessages(() => {});
+  learnServiceClock(Date.now());
+  expect(renewedAt).toBeGreaterThan(Date.now() + 23 * 3_600_000);
+
+  // Nobody is asked when nothing waits.
+  vi.mocked(database.hasPendingMessages).mockResolvedValue(false);
+  vi.mocked(apiClient.get).mockClear();
+  await retryPendingMessages(() => {});
+  expect(apiClient.get).not.toHaveBeenCalled();
 });
 
 describe('the picture of a link', () => {

@@ -1,6 +1,7 @@
 import type { LinkPreview, MessageRow, MessageType } from '../../../bridge';
+import { withinTime } from '../../core/helpers';
 import { logFailure, logger } from '../../core/log';
-import { asRecord, safeJsonParse } from '../../core/net';
+import { askServiceClock, asRecord, safeJsonParse } from '../../core/net';
 import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
 import { serviceNow } from '../../core/times';
 import { holdAccount, MessagesDatabase, watchAccount } from '../../store';
@@ -17,6 +18,9 @@ import { refreshConversationUsername } from './peerName';
 import { makePreviewImageUploader, toWirePreview } from './previewPicture';
 
 const database = MessagesDatabase.getInstance();
+
+/** What was written without a line waits no longer for the service to tell its time. */
+const CLOCK_WAIT_MS = 3000;
 
 /** How often all that waits got new times. */
 let renewals = 0;
@@ -131,6 +135,10 @@ export async function retryPendingMessages(
   renewals += 1;
   const renewal = renewals;
   try {
+    if (!(await database.hasPendingMessages())) return;
+    // This computer's clock may have been set since the last answer, and everybody sorts by the new times.
+    await withinTime(askServiceClock(), CLOCK_WAIT_MS).catch(() => {});
+    if (renewal !== renewals || !isSameAccount()) return;
     const pending = await database.renewPendingMessages();
     if (pending.length === 0 || !isSameAccount()) return;
     onRenewed(pending);

@@ -42,7 +42,7 @@ export {
   serviceHeaders,
 } from './requestService';
 export { retryDelay } from './retryDelay';
-export { watchServiceClock } from './serviceClockWatch';
+export { askServiceClock, watchServiceClock } from './serviceClockWatch';
 export { summariseErrorBody } from './summariseErrorBody';
 export { fetchFile, fetchWithTimeout, timedFetch } from './timedFetch';
 export { type WishOptions, wish } from './wishes';

@@ -19,10 +19,14 @@ export function watchServiceClock(): () => void {
     const present = timeBeforePage();
     if (isAsking || Math.abs(present - known) < JUMP_MS) return;
     isAsking = true;
-    // Every answer tells the time.
-    const answer = await apiClient.get(API_CONFIGURATION, { requireAuth: false });
+    const isKnown = await askServiceClock();
     isAsking = false;
-    if (hasAnswer(answer)) known = present;
+    if (isKnown) known = present;
   }, LOOK_EVERY_MS);
   return () => clearInterval(timer);
+}
+
+/** Every answer tells the time. Answers whether there was one. */
+export async function askServiceClock(): Promise<boolean> {
+  return hasAnswer(await apiClient.get(API_CONFIGURATION, { requireAuth: false }));
 }
