@@ -52,8 +52,9 @@ function buildPagesAlone(): Promise<void> {
 
 export async function buildPages(config: InlineConfig): Promise<void> {
   const { NODE_ENV } = process.env;
+  // Tests have a value of their own there, with which the pages would get the slow React of developers.
+  process.env.NODE_ENV = 'production';
   await buildWithVite(config);
-  // It leaves "production" there, which whatever starts next would take for its own.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;
   else process.env.NODE_ENV = NODE_ENV;
 }
