@@ -4,7 +4,7 @@ import { USER_DATA_KEY } from '../../core/constants';
 import { messagingSocketService } from '../../core/sockets';
 import { setAutoTranslate, storage } from '../../core/storage';
 import { signInAs } from '../../core/testing';
-import { contactsService } from '../../people';
+import { ContactsStore, contactsService } from '../../people';
 import { GroupsDB, MessagesDatabase } from '../../store';
 import {
   languageDetection,
@@ -58,6 +58,7 @@ beforeEach(() => {
 
 afterEach(() => {
   currentUserHelper.reset();
+  ContactsStore.setState({ contacts: [] });
   vi.restoreAllMocks();
   localStorage.clear();
 });
@@ -76,6 +77,8 @@ it.each([
   ['a foreign language, left as it is', 0.9, 'en', false, ['en']],
 ])('stores a text in %s', async (_name, confidence, language, translates, expected) => {
   detect(confidence, language);
+  const bea = { id: 'bea', odooId: 'bea', username: 'bea', isOnline: false };
+  ContactsStore.setState({ contacts: [{ ...bea, preferredLanguage: 'en' }] });
   setAutoTranslate(translates);
   const row = await messagesService.receiveMessage(message);
   expect(row).toEqual(stored.get('m1'));
@@ -86,10 +89,10 @@ it.each([
 
 describe('of somebody in a group who is no contact', () => {
   const group_id = '0c9a8d8e-6c1f-4a55-9a34-1f2c3d4e5f60';
-  const receive = async (text: string, id = text) => {
-    const fields = { id, sender_id: 'ugo', group_id, text, sent_at: 1000 };
+  const receive = async (text: string, sender_id = 'ugo') => {
+    const fields = { id: text, sender_id, group_id, text, sent_at: 1000 };
     const written = readIncomingMessage(fields) as IncomingChatMessage;
-    const row = stored.get(id) ?? (await messagesService.receiveMessage(written));
+    const row = stored.get(text) ?? (await messagesService.receiveMessage(written));
     await messagesService.translateReceived(row as MessageRow);
   };
   const asked = () =>
@@ -112,6 +115,13 @@ describe('of somebody in a group who is no contact', () => {
       ['Dove sei?', 'it'],
     ]);
     expect(ask).toHaveBeenCalledOnce();
+  });
+
+  it('takes no first guess for the language that they write', async () => {
+    const profile = { id: 'yui', username: 'yui', preferredLanguage: 'ja' };
+    vi.spyOn(contactsService, 'getUserInfoById').mockResolvedValue(profile as never);
+    await receive('了解', 'yui');
+    expect(asked()).toEqual([['了解', 'ja']]);
   });
 
   it('asks again for what failed, and never for what stays as it is', async () => {

@@ -19,6 +19,8 @@ import { inTurn } from './messageTurns';
 import { refreshConversationUsername } from './peerName';
 
 const MIN_DETECTION_CONFIDENCE = 0.3;
+/** As long as nobody knows what the writer speaks: a wrong guess would stay, and be translated from. */
+const MIN_CONFIDENCE_ALONE = 0.6;
 
 const database = MessagesDatabase.getInstance();
 
@@ -102,7 +104,8 @@ export async function detectLanguage(
   try {
     const hint = await languageOf(row);
     const detected = await languageDetection.detectLanguageWithDisambiguation(row.text, hint);
-    if (!detected || detected.confidence < MIN_DETECTION_CONFIDENCE) return {};
+    const least = hint ? MIN_DETECTION_CONFIDENCE : MIN_CONFIDENCE_ALONE;
+    if (!detected || detected.confidence < least) return {};
     return {
       detected_language: detected.language,
       detection_confidence: detected.confidence,
