@@ -1,7 +1,9 @@
 export { holdAccount, watchAccount } from './accountDatabase';
 export { closeAccountDatabase } from './closeAccountDatabase';
 export { directConversationId, isGroupConversationId } from './conversationIds';
+export type { NewestMessage, StoredConversation } from './conversations';
 export { conversationPreviewText, dropConversation, unknownName } from './conversationUpkeep';
+export { defaultRecordingName } from './defaultRecordingName';
 export { GroupsDB } from './groupsDB';
 export { keepChoice, readChoice } from './keptChoices';
 export {
@@ -12,10 +14,16 @@ export {
 } from './meetingChatWords';
 export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';
-export { MessagesDatabase, type NewestMessage, type StoredConversation } from './messagesDatabase';
+export { MessagesDatabase } from './messagesDatabase';
 export { type FetchedPerson, fetchMissingPeople } from './neededPeople';
 export { DatabaseShut, openAccountDatabase, openDatabaseNumber } from './openAccountDatabase';
 export { ownFirst } from './ownFirst';
+export {
+  type ActasOrder,
+  GrabacionesDatabase,
+  type MeetingRecording,
+  type NewRecording,
+} from './recordingsDatabase';
 export { keepFile, takeKnownFile } from './sameFile';
 export {
   findSyncedMessages,
@@ -23,3 +31,4 @@ export {
   type SyncedMessage,
   setOwnReceipts,
 } from './syncedMessages';
+export { forgetNote, keepNote, readNotes, type ToldNote } from './unconfirmed';

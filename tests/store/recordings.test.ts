@@ -9,15 +9,12 @@ import { callSocketService } from '../../renderer/core/sockets';
 import { storage } from '../../renderer/core/storage';
 import { fakeService } from '../../renderer/core/testing';
 import {
-  GrabacionesDatabase,
-  type MeetingRecording,
-} from '../../renderer/meetings/recordings/recordingsDatabase';
-import {
   markFailedRecording,
   markReadyRecording,
   markRejectedRecording,
   RecordingUploader,
 } from '../../renderer/meetings/recordings/upload';
+import { GrabacionesDatabase, type MeetingRecording } from '../../renderer/store';
 import { openStore, type TestStore } from './openStore';
 
 const DAY_MS = 24 * 3_600_000;

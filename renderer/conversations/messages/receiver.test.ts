@@ -35,6 +35,7 @@ beforeEach(() => {
   setAutoTranslate(true);
   stored = new Map();
   vi.spyOn(database, 'getMessageById').mockImplementation(async (id) => stored.get(id) ?? null);
+  vi.spyOn(database, 'getMessage').mockImplementation((id) => database.getMessageById(id));
   vi.spyOn(database, 'insertUnknownMessage').mockImplementation(async (row) => {
     stored.set(row.id, row);
     return true;

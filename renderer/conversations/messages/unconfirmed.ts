@@ -1,7 +1,5 @@
-import { desktopApi } from '../../core/desktop';
-import { logger } from '../../core/log';
 import { type MessagingClientEvents, messagingSocketService } from '../../core/sockets';
-import { watchAccount } from '../../store';
+import { forgetNote, keepNote, readNotes, type ToldNote, watchAccount } from '../../store';
 
 /** A dead connection is found out before that. */
 const HEARD_AFTER_MS = 60_000;
@@ -21,40 +19,24 @@ export async function tellForSure<Name extends Event>(
   payload: MessagingClientEvents[Name],
 ): Promise<void> {
   const note = { event, about, payload: JSON.stringify(payload) };
-  await run('INSERT OR REPLACE INTO unconfirmed (event, about, payload) VALUES (?, ?, ?)', note);
+  // In the database: what the page stores by itself is lost when the application is killed.
+  await keepNote(note);
   tell(note);
 }
 
 /** For each new connection. */
 export async function repeatUnconfirmed(): Promise<void> {
   connections += 1;
-  const answer = await desktopApi.db.all('SELECT event, about, payload FROM unconfirmed', []);
-  if (answer.success) for (const note of answer.data) tell(note as unknown as Note);
+  for (const note of await readNotes<Event>()) tell(note);
 }
 
-/** Noted down in the database: what the page stores by itself is lost when the application is killed. */
-interface Note {
-  event: Event;
-  about: string;
-  payload: string;
-}
-
-function tell(note: Note): void {
+function tell(note: ToldNote<Event>): void {
   messagingSocketService.emit(note.event, JSON.parse(note.payload));
   const usedConnection = connections;
   const isSameAccount = watchAccount();
   setTimeout(() => {
     const isHeard = messagingSocketService.isConnected() && connections === usedConnection;
     if (!isHeard || !isSameAccount()) return;
-    void run('DELETE FROM unconfirmed WHERE event = ? AND about = ? AND payload = ?', note);
+    void forgetNote(note);
   }, HEARD_AFTER_MS);
-}
-
-async function run(sql: string, { event, about, payload }: Note): Promise<void> {
-  try {
-    const answer = await desktopApi.db.run(sql, [event, about, payload]);
-    if (!answer.success) throw new Error(answer.error);
-  } catch (error) {
-    logger.messaging.warn('[Unconfirmed] No se pudo anotar lo dicho:', error);
-  }
 }

@@ -1,9 +1,8 @@
 import { logger } from '../../core/log';
 import { callSocketService } from '../../core/sockets';
-import { watchAccount } from '../../store';
+import { type MeetingRecording, watchAccount } from '../../store';
 import { HiddenActas } from './hiddenActas';
 import { type ActasJob, hasLostMinutes, listJobs, toActasJob, YA_NO_CAMBIA } from './jobs';
-import type { MeetingRecording } from './recordingsDatabase';
 import {
   markFailedRecording,
   markReadyRecording,

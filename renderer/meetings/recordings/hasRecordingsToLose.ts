@@ -1,7 +1,7 @@
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { currentAccountId } from '../../core/session';
+import { GrabacionesDatabase } from '../../store';
 import { isAudioGone } from './isAudioGone';
-import { GrabacionesDatabase } from './recordingsDatabase';
 
 /** Whether sound lies on this computer of which there are no minutes yet. */
 export async function hasRecordingsToLose(): Promise<boolean> {

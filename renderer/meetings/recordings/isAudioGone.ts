@@ -1,5 +1,5 @@
 import { desktopApi } from '../../core/desktop';
-import type { MeetingRecording } from './recordingsDatabase';
+import type { MeetingRecording } from '../../store';
 
 /** Whether its sound isn't on this computer any more, as after a sign-out here. */
 export async function isAudioGone({ ruta }: MeetingRecording): Promise<boolean> {

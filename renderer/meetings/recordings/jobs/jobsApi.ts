@@ -13,21 +13,13 @@ import {
   nonEmptyText,
 } from '../../../core/net';
 import { getAuthToken } from '../../../core/session';
+import type { ActasOrder } from '../../../store';
 import { type ActasJob, toActasJob } from './actasJob';
 
 const PAGE_LENGTH = 20;
 const USUAL_CHUNK_BYTES = 1024 * 1024;
 const CHECK_TIMEOUT_MS = 60_000;
 const DOWNLOAD_TIMEOUT_MS = 120_000;
-
-/** What a person wants of a recording. */
-export interface ActasOrder {
-  /** Spoken languages, the main one first. */
-  idiomas: string[];
-  idiomaDelActa?: string;
-  conActa: boolean;
-  correoDelActa?: string;
-}
 
 export interface NewJob extends ActasOrder {
   filename: string;

@@ -12,12 +12,12 @@ import {
 } from '../../../core/sound';
 import { stayAwake } from '../../../core/stayAwake';
 import { formatClock } from '../../../core/times';
-import { watchAccount } from '../../../store';
 import {
   GrabacionesDatabase,
   type MeetingRecording,
   type NewRecording,
-} from '../recordingsDatabase';
+  watchAccount,
+} from '../../../store';
 import { type ChunkWriter, createChunkWriter } from './chunkWriter';
 import { recordingCapSeconds, recordingLimits } from './recordingCap';
 import { tellOfRecording } from './tellOfRecording';

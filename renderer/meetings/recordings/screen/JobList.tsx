@@ -5,10 +5,9 @@ import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { Button, EmptyState, FailedState, Spinner } from '../../../core/ui';
-import { watchAccount } from '../../../store';
+import { type MeetingRecording, watchAccount } from '../../../store';
 import { ActasJobsStore } from '../actasJobsStore';
 import { type ActasJob, downloadJobResult, FalloDelServidor } from '../jobs';
-import type { MeetingRecording } from '../recordingsDatabase';
 import { jobFileName } from '../upload';
 import { ActasJobRow } from './ActasJobRow';
 

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { Button, Input } from '../../../core/ui';
-import { defaultRecordingName } from '../defaultRecordingName';
+import { defaultRecordingName } from '../../../store';
 import { MeetingRecorder, NoSePuedeGrabar } from '../recorder';
 import { RecordingUploader } from '../upload';
 

@@ -1,8 +1,8 @@
 import type { ParseKeys, TFunction } from 'i18next';
 import { cachedDateTimeFormat } from '../../../core/times';
+import type { MeetingRecording } from '../../../store';
 import { formatTimeRange, startOfDay } from '../../dates';
 import { recordingCapSeconds } from '../recorder';
-import type { MeetingRecording } from '../recordingsDatabase';
 
 /** "0:59", "1:02:05" */
 export function formatClock(seconds: number): string {

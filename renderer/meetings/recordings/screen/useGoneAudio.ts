@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import type { MeetingRecording } from '../../../store';
 import { isAudioGone } from '../isAudioGone';
-import type { MeetingRecording } from '../recordingsDatabase';
 
 /** By id. */
 export function useGoneAudio(recordings: MeetingRecording[]): ReadonlySet<number> {

@@ -4,8 +4,8 @@ import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { MicrophoneArbiter } from '../../../core/sound';
+import type { MeetingRecording } from '../../../store';
 import { MeetingRecorder } from '../recorder';
-import type { MeetingRecording } from '../recordingsDatabase';
 import { withLength } from './withLength';
 
 const PIECE_BYTES = 4 * 1024 * 1024;

@@ -1,4 +1,4 @@
-import type { MeetingRecording } from '../recordingsDatabase';
+import type { MeetingRecording } from '../../../store';
 
 /** A job that was opened this long ago takes no more audio. */
 export const UPLOAD_WINDOW_MS = 24 * 60 * 60 * 1000;

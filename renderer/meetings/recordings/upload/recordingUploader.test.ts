@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { callSocketService } from '../../../core/sockets';
 import { fakeService, type Reply, signInAs } from '../../../core/testing';
+import { GrabacionesDatabase, type MeetingRecording } from '../../../store';
 import { toActasJob } from '../jobs';
-import { GrabacionesDatabase, type MeetingRecording } from '../recordingsDatabase';
 import { markFailedRecording, markReadyRecording, RecordingUploader } from './recordingUploader';
 
 const BYTES = 10;

@@ -2,11 +2,15 @@ import i18next from 'i18next';
 import { desktopApi } from '../../../core/desktop';
 import { logger } from '../../../core/log';
 import { callSocketService } from '../../../core/sockets';
-import { watchAccount } from '../../../store';
+import {
+  type ActasOrder,
+  GrabacionesDatabase,
+  type MeetingRecording,
+  watchAccount,
+} from '../../../store';
 import { isAudioGone } from '../isAudioGone';
 import {
   type ActasJob,
-  type ActasOrder,
   completeJob,
   FalloDelServidor,
   findJob,
@@ -18,7 +22,6 @@ import {
   ticketOf,
 } from '../jobs';
 import { MeetingRecorder, rememberMaxSeconds, tellOfRecording } from '../recorder';
-import { GrabacionesDatabase, type MeetingRecording } from '../recordingsDatabase';
 import {
   canOrderRecording,
   isResumableRecording,

@@ -1,8 +1,7 @@
-import type { MeetingRecordingRow, RecordingState, SqlValue } from '../../../bridge';
-import { desktopApi } from '../../core/desktop';
-import { logger } from '../../core/log';
+import type { MeetingRecordingRow, RecordingState, SqlValue } from '../../bridge';
+import { desktopApi } from '../core/desktop';
+import { logger } from '../core/log';
 import { defaultRecordingName } from './defaultRecordingName';
-import type { ActasOrder } from './jobs';
 
 const STATES: readonly RecordingState[] = [
   'grabando',
@@ -13,6 +12,15 @@ const STATES: readonly RecordingState[] = [
   'lista',
   'fallida',
 ];
+
+/** What a person wants of a recording. */
+export interface ActasOrder {
+  /** Spoken languages, the main one first. */
+  idiomas: string[];
+  idiomaDelActa?: string;
+  conActa: boolean;
+  correoDelActa?: string;
+}
 
 /** A meeting that was recorded on this computer. */
 export interface MeetingRecording {
@@ -143,7 +151,7 @@ export const GrabacionesDatabase = {
   },
 };
 
-export function toMeetingRecording(row: MeetingRecordingRow): MeetingRecording {
+function toMeetingRecording(row: MeetingRecordingRow): MeetingRecording {
   return {
     id: row.id,
     ruta: row.file_path,

@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import { cachedDateTimeFormat } from '../../core/times';
+import { cachedDateTimeFormat } from '../core/times';
 
 /** With the time: there may be several on one day. */
 const FORMAT = {
