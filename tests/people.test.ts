@@ -227,6 +227,8 @@ describe('fetching the groups', () => {
   });
 
   it('writes nothing into the database of the next account', async () => {
+    // Only the people of a group that isn't here yet are asked for.
+    await as(bea, 'POST', '/groups', { name: 'Otro', member_ids: [ana.id] });
     onMembersRequest(() => store.signIn(carl.id));
     await groups().loadGroups(true);
     expect(await people.groupsService.getUserGroupsFromDB()).toEqual([]);
