@@ -197,6 +197,8 @@ export interface Requests {
       withRecordings: boolean;
       /** For an account that is gone, to which nobody comes back. */
       withDatabase: boolean;
+      /** Something still writes into them. They go at the next start if nothing deletes them before. */
+      isLater?: boolean;
     },
   ) => BridgeResult;
 

@@ -22,7 +22,7 @@ export function wipeAccountFiles(
   const isPlainName = cleanAccountId(account) === account;
   const removed: string[] = [];
   const failures: string[] = [];
-  if (isPlainName) noteWipe(userData, account, parts);
+  noteWipe(userData, parts, account);
   for (const part of isPlainName ? parts : []) {
     const names = part === DATABASE ? accountFileNames(userData, account) : [join(part, account)];
     const paths = names.map((name) => join(userData, name)).filter(existsSync);
@@ -62,7 +62,9 @@ function notePath(userData: string, account: string): string {
   return join(userData, `ficheros-${cleanAccountId(account)}.por-borrar`);
 }
 
-function noteWipe(userData: string, account: string, parts: readonly string[]): void {
+/** The next start removes these parts, unless the person comes back before. */
+export function noteWipe(userData: string, parts: readonly string[], account: string): void {
+  if (cleanAccountId(account) !== account) return;
   try {
     replaceFile(notePath(userData, account), (unfinished) =>
       writeFileSync(unfinished, parts.join('\n')),

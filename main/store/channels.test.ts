@@ -512,6 +512,15 @@ describe("the wipe of an account's files", () => {
     expect(left()).toEqual([]);
   });
 
+  it('can wait for what still writes, and then comes at the next start at the latest', async () => {
+    const options = { withRecordings: false, withDatabase: false, isLater: true };
+    const left = () => DATA_FOLDERS.filter((folder) => existsSync(fileOf(folder, 'ana')));
+    expect(await ask('borrar-los-ficheros-de-la-cuenta', 'ana', options)).toEqual(DONE);
+    expect(left()).toHaveLength(3);
+    finishWipes(userData, DATA_FOLDERS);
+    expect(left()).toEqual(['meeting_recordings']);
+  });
+
   it('leaves nothing of an account that is gone, also what was put aside', async () => {
     await insert('m1');
     const aside = join(userData, 'bases_apartadas', 'ana', '1');

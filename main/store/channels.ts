@@ -4,7 +4,7 @@ import {
   type RequestChannel,
   type Requests,
 } from '../../bridge';
-import { DATABASE_PARTS, forgetWipe, wipeAccountFiles } from './accountWipe';
+import { DATABASE_PARTS, forgetWipe, noteWipe, wipeAccountFiles } from './accountWipe';
 import type { DatabaseManager } from './databaseManager';
 import { KeyStoreShut } from './keyFile';
 import { isAllowedStatement } from './rawStatements';
@@ -73,16 +73,16 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
   serve(
     'borrar-los-ficheros-de-la-cuenta',
     'Error borrando los ficheros de la cuenta',
-    (userId, { withRecordings, withDatabase }) => {
+    (userId, { withRecordings, withDatabase, isLater }) => {
       checkUserId(userId);
       const parts = dataFolders.filter(
         (folder) => withRecordings === true || folder !== 'meeting_recordings',
       );
-      if (withDatabase === true) {
-        if (files.currentAccount() === userId) close();
-        parts.push(...DATABASE_PARTS);
-      }
-      const failures = wipeAccountFiles(shell.app.paths.userData, parts, userId);
+      if (withDatabase === true) parts.push(...DATABASE_PARTS);
+      const { userData } = shell.app.paths;
+      if (isLater === true) return noteWipe(userData, parts, userId);
+      if (withDatabase === true && files.currentAccount() === userId) close();
+      const failures = wipeAccountFiles(userData, parts, userId);
       if (failures.length > 0) throw new Refusal(failures.join(', '));
     },
   );

@@ -344,7 +344,13 @@ describe('signing out', () => {
     const signedOut = state().logout();
     await vi.advanceTimersByTimeAsync(SLOW_MS / 2);
     expect(around.requests.at(-1)?.authorization).toBe('Bearer token-of-ana');
-    expect(around.desktop.borrarLosFicherosDeLaCuenta).toHaveBeenCalledOnce();
+    // What goes is known before anything is waited for, and gone before the service is.
+    const wipes = around.desktop.borrarLosFicherosDeLaCuenta.mock.calls as unknown[][];
+    const gone = { withRecordings: true, withDatabase: false };
+    expect(wipes).toEqual([
+      ['ana', { ...gone, isLater: true }],
+      ['ana', gone],
+    ]);
     // The person quits, and comes back.
     const { state: next, getAuthToken } = await openWindow();
     expect([next().isAuthenticated, next().user, getAuthToken()]).toEqual([false, null, null]);

@@ -29,7 +29,7 @@ const HANG_UP: Step[] = [
 ];
 
 const CLEAN_UP: Step[] = [
-  ['borrar los ficheros', deleteFiles],
+  ['borrar los ficheros', (ending) => deleteFiles(ending)],
   ['olvidar los textos guardados', forgetStoredTexts],
   // The name and the address of who leaves have just been deleted there.
   ['purgar el almacén local', purgeLocalStorage],
@@ -39,6 +39,7 @@ const CLEAN_UP: Step[] = [
 const STEPS: Step[] = [
   // At once: the person may quit before all this is done.
   ['olvidar la sesión guardada', (ending) => authService.forgetStoredSession(ending)],
+  ['anotar qué ficheros se borran', (ending) => deleteFiles(ending, { isLater: true })],
   ['parar la grabación', beforeSignOut],
   ['cerrar la ventana de llamada', () => hasDesktop() && desktopApi.callWindow.close()],
   ['cerrar la sala de reunión', () => hasDesktop() && desktopApi.meetingWindow.close()],
@@ -71,13 +72,15 @@ export async function runSignOutSteps(ending: Ending): Promise<void> {
  * The service doesn't keep them for ever, so they go only where the person wants it: what a session that
  * just ended leaves here is there when they come back.
  */
-async function deleteFiles({ accountId, isOwnWish, reason }: Ending): Promise<void> {
+async function deleteFiles(ending: Ending, when: { isLater?: true } = {}): Promise<void> {
+  const { accountId, isOwnWish, reason } = ending;
   const isDeleted = reason === ACCOUNT_DELETED;
   const isWanted = isOwnWish || isDeleted || reason === SESSION_CLOSED;
   if (!isWanted || !accountId || !hasDesktop()) return;
   const answer = await desktopApi.borrarLosFicherosDeLaCuenta(accountId, {
     withRecordings: isOwnWish || (isDeleted && deletionWish.isThere(accountId)),
     withDatabase: isDeleted,
+    ...when,
   });
   if (!answer.success) throw new Error(answer.error);
 }
