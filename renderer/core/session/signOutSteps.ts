@@ -38,8 +38,8 @@ const CLEAN_UP: Step[] = [
 /** The windows close before the sockets go down, and the service is told while there is a token. */
 const STEPS: Step[] = [
   // At once: the person may quit before all this is done.
-  ['olvidar la sesión guardada', (ending) => authService.forgetStoredSession(ending)],
   ['anotar qué ficheros se borran', (ending) => deleteFiles(ending, { isLater: true })],
+  ['olvidar la sesión guardada', (ending) => authService.forgetStoredSession(ending)],
   ['parar la grabación', beforeSignOut],
   ['cerrar la ventana de llamada', () => hasDesktop() && desktopApi.callWindow.close()],
   ['cerrar la sala de reunión', () => hasDesktop() && desktopApi.meetingWindow.close()],
