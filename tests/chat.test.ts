@@ -121,6 +121,20 @@ it('carries a text, an answer to it, its correction and its end', async () => {
   await message(ana, 'Esto sobra').waitFor({ state: 'detached' });
 });
 
+it.each(['Nos vemos en el Zahra', 'Nos vemos en مقهى الزهراء'])(
+  'writes the time of "%s" beside its last word',
+  async (text) => {
+    await write(ana, text);
+    const room = await message(ana, text).evaluate((element) => {
+      const words = document.createRange();
+      words.selectNodeContents(element.querySelector('.message-text') as Element);
+      const { left = 0 } = element.querySelector('.message-footer')?.getBoundingClientRect() ?? {};
+      return left - Math.max(...[...words.getClientRects()].map(({ right }) => right));
+    });
+    expect(room).toBeGreaterThan(0);
+  },
+);
+
 it('translates a text beside its original, and sends it on', async () => {
   await choose(ana, 'Good morning', contextMenu.translate);
   await button(ana, texts.languages.es).click();
