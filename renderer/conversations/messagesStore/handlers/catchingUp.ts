@@ -18,9 +18,7 @@ export function createCatchingUp(get: GetState) {
       open && isWindowActive() && rows.some((row) => !row.is_local && belongsTo(open, row));
     // First, so that the list never counts as unread what is being read.
     if (isSeen) await markConversationAsRead(open.id);
-    const ids = [...new Set(rows.map(({ conversation_id }) => conversation_id))];
-    if (ids.length > 1) void get().loadConversations(ids);
-    else for (const id of ids) void get().refreshConversation(id);
+    listAgain(get, [...new Set(rows.map(({ conversation_id }) => conversation_id))]);
   });
   return {
     catchUp(rows: MessageRow[]): void {
@@ -29,4 +27,11 @@ export function createCatchingUp(get: GetState) {
     },
     cancel: work.cancel,
   };
+}
+
+/** Brings these conversations up to date in the list. */
+export function listAgain(get: GetState, ids: string[]): void {
+  const [first] = ids;
+  if (ids.length > 1) void get().loadConversations(ids);
+  else if (first) void get().refreshConversation(first);
 }

@@ -105,6 +105,14 @@ describe('a new message', () => {
     expect(state().loadConversations).toHaveBeenCalledOnce();
   });
 
+  it('costs the list and the open chat little where many come at once', async () => {
+    vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+    for (const id of ['m1', 'm2', 'm3', 'm4']) await hear('new_message', { ...fromBea, id });
+    expect(state().messages).toHaveLength(4);
+    await vi.waitFor(() => expect(state().loadConversations).toHaveBeenCalledTimes(2), 5000);
+    expect(state().markConversationAsRead).toHaveBeenCalledTimes(2);
+  });
+
   it.each([
     [{ type: 'voice' }, '🎵 bea te ha enviado un audio'],
     [{ type: 'image', sender_username: null }, '📷 Usuario te ha enviado una imagen'],

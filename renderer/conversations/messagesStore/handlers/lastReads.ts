@@ -6,6 +6,7 @@ import { currentAccountId } from '../../../core/session';
 import { GroupsDB, holdAccount, MessagesDatabase } from '../../../store';
 import { messagesService, untilTurnsEnd } from '../../messages';
 import { changeMessages } from '../messageList';
+import { listAgain } from './catchingUp';
 import type { HandlerNeeds } from './needs';
 
 /** Older messages keep their marks until the next synchronisation. */
@@ -62,10 +63,7 @@ async function applyAll(
       logger.messaging.error('❌ [MessagesStore] Error procesando last_read_sync para', key, error);
     }
   }
-  const { loadConversations, refreshConversation } = needs.get();
-  const [first] = changed;
-  if (changed.length > 1) void loadConversations(changed);
-  else if (first) void refreshConversation(first);
+  listAgain(needs.get, changed);
 }
 
 /** Answers whether that changed anything. */
