@@ -25,7 +25,7 @@ it('shows the first of many messages at once, and the others together as they ar
   expect(useShownMessages.getState()[2]?.file_status).toBe('downloaded');
 });
 
-it('lets neither own messages wait, nor another conversation, nor what goes', () => {
+it('lets neither own messages wait, nor older ones, nor another conversation, nor what goes', () => {
   vi.useFakeTimers();
   show(row('1'));
   show(row('1'), row('2'));
@@ -33,6 +33,10 @@ it('lets neither own messages wait, nor another conversation, nor what goes', ()
   expect(shown()).toEqual(['1', '2', '3', '4']);
   show(row('2'), row('3'));
   expect(shown()).toEqual(['2', '3']);
+  useMessagesStore.setState({ isLoadingMore: true });
+  show(row('1'), row('2'), row('3'));
+  useMessagesStore.setState({ isLoadingMore: false });
+  expect(shown()).toEqual(['1', '2', '3']);
   show(row('5', { conversation_id: 'ana_leo' }));
   expect(shown()).toEqual(['5']);
 });

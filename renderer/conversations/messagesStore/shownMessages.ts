@@ -15,9 +15,10 @@ export const useShownMessages = create<MessageRow[]>()(() => []);
 const show = () => useShownMessages.setState(useMessagesStore.getState().messages, true);
 const arrivals = atIntervals(TOGETHER_MS, show);
 
-useMessagesStore.subscribe(({ messages }, before) => {
+useMessagesStore.subscribe(({ messages, isLoadingMore }, before) => {
   if (messages === before.messages) return;
-  if (bringsNews(useShownMessages.getState(), messages)) arrivals.call();
+  // Who scrolls up waits for the older ones.
+  if (!isLoadingMore && bringsNews(useShownMessages.getState(), messages)) arrivals.call();
   else show();
 });
 
