@@ -1,6 +1,8 @@
 import type { MessageRow } from '../../../bridge';
+import { currentAccountId } from '../../core/session';
 import { ContactsStore, contactsService } from '../../people';
 import { GroupsDB, MessagesDatabase } from '../../store';
+import { getAutoTranslateTarget } from './targetLanguage';
 
 type Written = Pick<MessageRow, 'sender_id' | 'conversation_id' | 'group_id'>;
 
@@ -10,6 +12,7 @@ const asked = new Map<string, Promise<string | undefined>>();
 /** The language that the writer of a message prefers, as far as this computer knows it. */
 export async function knownWriterLanguage(written: Written): Promise<string | undefined> {
   const { sender_id: id, conversation_id, group_id } = written;
+  if (id === currentAccountId()) return getAutoTranslateTarget() ?? undefined;
   const { contacts } = ContactsStore.getState();
   const contact = contacts.find(({ odooId, userId }) => [odooId, userId].includes(id));
   if (contact?.preferredLanguage) return contact.preferredLanguage;
