@@ -3,7 +3,7 @@ import { type ChangeEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatFileSize } from '../../core/helpers';
 import { logger } from '../../core/log';
-import { Button, ConfirmDialog, Dialog, Spinner, showAlert } from '../../core/ui';
+import { Button, ConfirmDialog, Dialog, Picture, Spinner, showAlert } from '../../core/ui';
 import { avatarService } from '../avatarService';
 import { imageProcessing } from '../imageProcessing';
 import { useBlobUrlState } from '../useBlobUrlState';
@@ -62,7 +62,7 @@ export function AvatarPicker({
   const DefaultIcon = isGroup ? UsersRound : UserRound;
   const faceOf = (width: number) =>
     picture ? (
-      <img src={picture} alt="" draggable={false} onError={() => setLostAddress(picture)} />
+      <Picture src={picture} alt="" onError={() => setLostAddress(picture)} />
     ) : (
       <DefaultIcon size={width} />
     );
