@@ -42,10 +42,11 @@ function ImageView(props: ImageMessageProps) {
   const { picture, isLoading, giveUp } = useMessagePicture(message, file);
   const [isViewerOpen, setIsViewerOpen] = useState(false);
   const [zoom, setZoom] = useState(1);
-  const [isTooLarge, setIsTooLarge] = useState(false);
+  /** The engine can't show it, or would take all memory for it. Other programs may do better. */
+  const [isOnlyFile, setIsOnlyFile] = useState(false);
   const { status, progress } = file;
   useFailedDownload(file);
-  if (isTooLarge) return <DocumentMessage {...props} />;
+  if (isOnlyFile) return <DocumentMessage {...props} />;
 
   const noticeSize = square ? { width: maxWidth, height: maxWidth } : { width: 160, height: 120 };
   if (status === 'expired' || (status !== 'failed' && file.isUnavailable)) {
@@ -82,7 +83,12 @@ function ImageView(props: ImageMessageProps) {
       >
         {isLoading ? <Spinner size={20} /> : !picture && <Image size={28} />}
         {picture && (
-          <Picture src={picture} alt="" onError={giveUp} onTooLarge={() => setIsTooLarge(true)} />
+          <Picture
+            src={picture}
+            alt=""
+            onError={() => (picture.startsWith('blob:') ? setIsOnlyFile(true) : giveUp())}
+            onTooLarge={() => setIsOnlyFile(true)}
+          />
         )}
         {(isUploading || isDownloading) && (
           <MediaProgress

@@ -95,6 +95,19 @@ it('fetches a picture by itself that could not be had, once the line is back', a
   await page.unmount();
 });
 
+it('offers a picture as a file that the engine can read but not show', async () => {
+  vi.stubGlobal('fetch', async () => new Response('ftypheic'));
+  const metadata = JSON.stringify({ filename: 'IMG_2034.heic' });
+  const row = { id: 'p1', file_local_path: 'blob:1', file_status: 'downloaded', metadata };
+  const page = await render(<ImageMessage message={row as MessageRow} isLocal={false} />);
+  const picture = () => page.container.querySelector('img');
+  await vi.waitFor(() => expect(picture()).not.toBeNull());
+  await act(async () => picture()?.dispatchEvent(new Event('error')));
+  expect(page.container.textContent).toContain('IMG_2034.heic');
+  await page.unmount();
+  vi.unstubAllGlobals();
+});
+
 const USUAL = { maxWidth: 200, maxHeight: 240, square: false };
 it.each([
   [{ width: 400, height: 100 }, 200, 50],
