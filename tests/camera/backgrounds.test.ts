@@ -11,6 +11,9 @@ const AREAS: Record<string, Area> = {
   books: [0, 0.05, 0.22, 0.95],
 };
 
+/** Without a graphics card a crowded computer draws a picture a second. */
+const PATIENCE = { timeout: 60_000 };
+
 let rooms: TestRooms;
 let camera: Awaited<ReturnType<typeof openCameraPage>>;
 let ana: Page;
@@ -50,16 +53,13 @@ const show = (effect: Parameters<CameraPage['show']>[0]) =>
 async function see(isExpected: (look: Record<string, Look>) => boolean, whom = 'ana') {
   let seen: Record<string, Look> | null = null;
   await expect
-    .poll(
-      async () => {
-        seen = await bea.evaluate(([whom, areas]) => window.look(whom, areas), [
-          whom,
-          AREAS,
-        ] as const);
-        return seen !== null && isExpected(seen) ? 'as expected' : seen;
-      },
-      { timeout: 30_000 },
-    )
+    .poll(async () => {
+      seen = await bea.evaluate(([whom, areas]) => window.look(whom, areas), [
+        whom,
+        AREAS,
+      ] as const);
+      return seen !== null && isExpected(seen) ? 'as expected' : seen;
+    }, PATIENCE)
     .toBe('as expected');
   return seen as unknown as Record<string, Look>;
 }
@@ -109,15 +109,13 @@ it('shows nobody the room while the camera turns, or when the graphics card fail
   const arrived = () => bea.evaluate(() => window.watched);
   for (const count of [10, 20]) {
     await ana.evaluate(() => window.flipCamera());
-    await expect.poll(async () => (await arrived()).length).toBeGreaterThan(count);
+    await expect.poll(async () => (await arrived()).length, PATIENCE).toBeGreaterThan(count);
   }
   expect((await arrived()).filter(showsRoom)).toEqual([]);
 
   await crashGraphics();
   const count = (await arrived()).length;
-  await expect
-    .poll(async () => (await arrived()).length, { timeout: 30_000 })
-    .toBeGreaterThan(count + 20);
+  await expect.poll(async () => (await arrived()).length, PATIENCE).toBeGreaterThan(count + 20);
   expect((await arrived()).filter(showsRoom)).toEqual([]);
   await see(({ books }) => distance(books, starship) < 10);
   await show('none');
@@ -134,7 +132,7 @@ it('turns the camera off where the background can never be drawn again, until it
     OffscreenCanvas.prototype.getContext = () => null;
   });
   await crashGraphics();
-  await expect.poll(() => ana.evaluate(() => window.isCameraOn()), { timeout: 30_000 }).toBe(false);
+  await expect.poll(() => ana.evaluate(() => window.isCameraOn()), PATIENCE).toBe(false);
   const watched = await bea.evaluate(() => window.watched);
   expect(watched.filter((books) => distance(books, room) < 40)).toEqual([]);
   await openCamera();
