@@ -187,6 +187,21 @@ it.each([
   expect(await hold(true)).toBe(false);
 });
 
+it('leaves the page to a space that is held, which turns it', async () => {
+  const heard = vi.fn();
+  page = await render(
+    // biome-ignore lint/a11y: stands for a player, which a space starts and stops.
+    <div onKeyDown={heard}>
+      <p className="target">Hola</p>
+    </div>,
+  );
+  for (const repeat of [false, true, true]) {
+    const space = new KeyboardEvent('keydown', { ...ANY_EVENT, key: ' ', repeat });
+    expect(await tell(space)).toBe(true);
+  }
+  expect(heard).toHaveBeenCalledOnce();
+});
+
 it.each([
   ['is open', true, true, []],
   ['is closed', true, false, ['Escape']],

@@ -2,7 +2,7 @@
 export const CONTROL = 'button, a, label, input, select, textarea, summary, [role=menuitem]';
 /** Where presses place the cursor, select words or move a slider, and keys write. */
 const FIELD =
-  'textarea, [contenteditable], input:not([type=button], [type=submit], [type=checkbox], [type=radio], [type=file])';
+  'textarea, input:not([type=button], [type=submit], [type=checkbox], [type=radio], [type=file])';
 /** Sooner than this nobody has seen what their first press did. */
 const SEEN_AFTER_MS = 250;
 
@@ -50,7 +50,15 @@ let heldFrom: EventTarget | null = null;
 function heedKey(event: KeyboardEvent): void {
   if (event.key === 'Escape' && isOpenList(event.target)) event.stopImmediatePropagation();
   if (!event.repeat) heldFrom = event.target;
-  else if (['Enter', ' ', 'Escape'].includes(event.key) && !isWritten(event)) skip(event);
+  else if (['Enter', ' ', 'Escape'].includes(event.key) && !isWritten(event)) {
+    if (isScrolling(event)) event.stopImmediatePropagation();
+    else skip(event);
+  }
+}
+
+/** Where a space presses nothing, the browser turns the page with it. */
+function isScrolling(event: KeyboardEvent): boolean {
+  return event.key === ' ' && !pressedBy(event)?.matches(CONTROL);
 }
 
 /** It closes by itself. Where a browser doesn't tell, what lies around it keeps open, too. */
