@@ -59,7 +59,7 @@ it('lets nobody across the table hear a call, and a call end no talk there', asy
   await expect.poll(() => isMuted.count(), PATIENCE).toBe(2);
   for (const window of ana.hiddenWindows()) await ana.hears(window);
   await hangUp();
-  await screen.evaluate(() => window.close());
+  await screen.close({ runBeforeUnload: true });
   await areFree(callers.service, callers.users[0]);
 });
 
