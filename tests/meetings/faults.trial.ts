@@ -73,8 +73,11 @@ async function together(): Promise<void> {
 
 /** Also no picture of hers stands still there. */
 async function isBenAlone(): Promise<void> {
-  const { participants } = ben.texts.meetings.details;
-  await bensRoom.getByText(`${participants}: 1`).waitFor(PATIENCE);
+  const { common, meetings } = ben.texts;
+  const alone = common.labelAndValue
+    .replace('{{label}}', meetings.details.participants)
+    .replace('{{value}}', '1');
+  await bensRoom.getByText(alone).waitFor(PATIENCE);
   await expect.poll(() => bensRoom.locator('video').count(), PATIENCE).toBe(1);
 }
 
