@@ -270,6 +270,16 @@ it('asks the service for its time before anything that waited gets a new one', a
   learnServiceClock(Date.now());
   expect(renewedAt).toBeGreaterThan(Date.now() + 23 * 3_600_000);
 
+  // What is written meanwhile goes after it.
+  const waiting = { id: 'one', text: 'one' } as MessageRow;
+  vi.spyOn(database, 'renewPendingMessages').mockImplementation(async () => {
+    expect(sent).toEqual([]);
+    return [waiting];
+  });
+  const retry = retryPendingMessages(() => {});
+  await Promise.all([sendMessage('bea', { text: 'two' }), retry]);
+  expect(sent).toHaveLength(2);
+
   // Nobody is asked when nothing waits.
   vi.mocked(database.hasPendingMessages).mockResolvedValue(false);
   vi.mocked(apiClient.get).mockClear();

@@ -22,8 +22,8 @@ const database = MessagesDatabase.getInstance();
 /** What was written without a line waits no longer for the service to tell its time. */
 const CLOCK_WAIT_MS = 3000;
 
-/** How often all that waits got new times. */
-let renewals = 0;
+/** Gives all that waits for a new connection its times. Never rejects. */
+let renewal: Promise<MessageRow[]> = Promise.resolve([]);
 
 export interface TextMessage {
   text: string;
@@ -132,18 +132,14 @@ export async function retryPendingMessages(
   onRenewed: (pending: MessageRow[]) => void,
 ): Promise<void> {
   const isSameAccount = watchAccount();
-  renewals += 1;
-  const renewal = renewals;
+  const own = renewPending(isSameAccount);
+  renewal = own;
   try {
-    if (!(await database.hasPendingMessages())) return;
-    // This computer's clock may have been set since the last answer, and everybody sorts by the new times.
-    await withinTime(askServiceClock(), CLOCK_WAIT_MS).catch(() => {});
-    if (renewal !== renewals || !isSameAccount()) return;
-    const pending = await database.renewPendingMessages();
+    const pending = await own;
     if (pending.length === 0 || !isSameAccount()) return;
     onRenewed(pending);
     for (const row of pending) {
-      if (renewal !== renewals) return;
+      if (renewal !== own) return;
       await handOverStored(row, toRecord(row));
     }
     logger.messaging.log(
@@ -154,18 +150,26 @@ export async function retryPendingMessages(
   }
 }
 
+async function renewPending(isSameAccount: () => boolean): Promise<MessageRow[]> {
+  if (!(await database.hasPendingMessages())) return [];
+  // This computer's clock may have been set since the last answer, and everybody sorts by the new times.
+  await withinTime(askServiceClock(), CLOCK_WAIT_MS).catch(() => {});
+  return isSameAccount() ? database.renewPendingMessages() : [];
+}
+
 /**
  * The picture of its link may take seconds, in which the message can be deleted. With a new connection it goes
  * among all that waits: by itself, it would stand above what was written before it.
  */
 async function handOverStored(row: MessageRow, message: OutgoingChatMessage): Promise<void> {
   const checkAccount = holdAccount();
-  const renewal = renewals;
+  const known = renewal;
   const upload = makePreviewImageUploader(row.receiver_id, row.group_id ?? undefined);
   const link_preview = await toWirePreview(parseStoredLinkPreview(row.link_preview), upload);
+  await known;
   const stored = await database.getMessageById(row.id);
   checkAccount();
-  if (stored?.deleted_at || renewal !== renewals) return;
+  if (stored?.deleted_at || renewal !== known) return;
   handOver({ ...message, sent_at: stored?.sent_at ?? row.sent_at, link_preview });
 }
 
