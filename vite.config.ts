@@ -11,6 +11,10 @@ export default defineConfig({
   base: '/',
   publicDir: '../resources/page',
   plugins: [react(), visionRuntime()],
+  css: {
+    // Leaves `:dir()` (4) as it is: for older browsers it would go by the page's language, not by each text.
+    lightningcss: { exclude: 4 },
+  },
   server: { host: 'localhost', port: 5173, strictPort: true },
   build: {
     outDir: '../dist',

@@ -121,17 +121,20 @@ it('carries a text, an answer to it, its correction and its end', async () => {
   await message(ana, 'Esto sobra').waitFor({ state: 'detached' });
 });
 
-it.each(['Nos vemos en el Zahra', 'Nos vemos en مقهى الزهراء'])(
-  'writes the time of "%s" beside its last word',
+it.each(['Nos vemos en el Zahra', 'Nos vemos en مقهى الزهراء', 'نلتقي في المقهى'])(
+  'writes the time of "%s" beside its words',
   async (text) => {
     await write(ana, text);
-    const room = await message(ana, text).evaluate((element) => {
+    const isCovered = await message(ana, text).evaluate((element) => {
       const words = document.createRange();
       words.selectNodeContents(element.querySelector('.message-text') as Element);
-      const { left = 0 } = element.querySelector('.message-footer')?.getBoundingClientRect() ?? {};
-      return left - Math.max(...[...words.getClientRects()].map(({ right }) => right));
+      const time = element.querySelector('.message-footer')?.getBoundingClientRect() as DOMRect;
+      return [...words.getClientRects()].some(
+        ({ left, right, bottom }) =>
+          left < time.right && time.left < right && time.top + time.height / 2 < bottom,
+      );
     });
-    expect(room).toBeGreaterThan(0);
+    expect(isCovered).toBe(false);
   },
 );
 
