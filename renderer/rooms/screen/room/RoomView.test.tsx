@@ -13,10 +13,12 @@ import type { AttachResult } from '../../meetingChat/service/records';
 import { sendInTurn } from '../../meetingChat/service/uploads';
 import type { RoomSession } from '../../session';
 import { FakeRoom } from '../../testing/fakeRoom';
+import { RoomControlBar } from './RoomControlBar';
 import { RoomView } from './RoomView';
 import type { RoomViewProps } from './roomViewProps';
 
 vi.mock('livekit-client', () => ({ Room: FakeRoom }));
+vi.mock('./RoomControlBar', { spy: true });
 
 const SESSION = {
   livekitUrl: 'wss://localhost:7443',
@@ -247,6 +249,16 @@ it('speaks and listens in the last language that the service took, once the line
   expect(listensIn()).toBe('FR');
   expect(container.querySelector('[role=alert]')?.textContent).toContain('idioma');
   expect(onSpokenLanguageChange.mock.calls).toEqual([['fr']]);
+  await unmount();
+});
+
+it('draws its buttons no more often for all that is said', async () => {
+  const { container, unmount, room } = await open();
+  await act(async () => void room.join('ana'));
+  const timesBefore = vi.mocked(RoomControlBar).mock.calls.length;
+  await act(async () => room.receive(SAID, 'ana', TRANSCRIPT_TOPIC));
+  expect(container.textContent).toContain(SAID.original_text);
+  expect(RoomControlBar).toHaveBeenCalledTimes(timesBefore);
   await unmount();
 });
 

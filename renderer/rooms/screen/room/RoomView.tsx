@@ -59,32 +59,20 @@ export function RoomView(props: RoomViewProps) {
 function RoomStage({ state }: { state: RoomState }) {
   const { title, onLeave } = state.props;
   const { t } = useTranslation();
-  const saveTranscript = useSaveTranscript(state);
-  const leftovers = (
-    <>
-      {saveTranscript && (
-        <Button variant="link" onClick={saveTranscript}>
-          <Download size={16} />
-          {t('call.translationPanel.download')}
-        </Button>
-      )}
-      {state.panel.available.chat && <RoomChatControl panel={state.panel} />}
-    </>
-  );
   if (state.phase === 'replaced') {
     return (
       <RoomEnd
         text={t('meetings.room.replacedByAnotherDevice')}
         onBack={() => onLeave({ replaced: true })}
       >
-        {leftovers}
+        <Leftovers state={state} />
       </RoomEnd>
     );
   }
   if (state.phase === 'dropped') {
     return (
       <RoomEnd text={t('meetings.room.disconnected')} onBack={() => onLeave()}>
-        {leftovers}
+        <Leftovers state={state} />
       </RoomEnd>
     );
   }
@@ -108,10 +96,26 @@ function RoomStage({ state }: { state: RoomState }) {
   );
 }
 
+/** What can still be done in a room that was lost. */
+function Leftovers({ state }: { state: RoomState }) {
+  const { t } = useTranslation();
+  const saveTranscript = useSaveTranscript(state);
+  return (
+    <>
+      {saveTranscript && (
+        <Button variant="link" onClick={saveTranscript}>
+          <Download size={16} />
+          {t('call.translationPanel.download')}
+        </Button>
+      )}
+      {state.panel.available.chat && <RoomChatControl panel={state.panel} />}
+    </>
+  );
+}
+
 interface RoomEndProps {
   text: string;
   onBack(): void;
-  /** What can still be done here. */
   children?: ReactNode;
 }
 
