@@ -10,14 +10,27 @@ it('tells when the line of voices and pictures stops answering, and when it is b
     room.asRoom,
     watchMediaLine((isGone) => told.push(isGone)),
   );
-  const line = Object.assign(new EventTarget(), { state: 'connected' });
-  const transport = { iceTransport: line };
-  // Both run over the same line.
-  room.emit('localTrackPublished', { track: { sender: { transport } } });
-  room.emit('trackSubscribed', { receiver: { transport } });
-  for (const state of ['disconnected', 'failed', 'connected', 'completed']) {
-    line.state = state;
-    line.dispatchEvent(new Event('statechange'));
-  }
+  const openLine = () => {
+    const line = Object.assign(new EventTarget(), { state: 'connected' });
+    const transport = { iceTransport: line };
+    // Both run over the same line.
+    room.emit('localTrackPublished', { track: { sender: { transport } } });
+    room.emit('trackSubscribed', { receiver: { transport } });
+    return line;
+  };
+  const pass = (line: ReturnType<typeof openLine>, ...states: string[]) => {
+    for (const state of states) {
+      line.state = state;
+      line.dispatchEvent(new Event('statechange'));
+    }
+  };
+  const first = openLine();
+  pass(first, 'disconnected', 'failed', 'connected', 'completed');
   expect(told).toEqual([true, false]);
+
+  pass(first, 'disconnected');
+  // To connect anew, the client closes it, of which no event tells.
+  first.state = 'closed';
+  pass(openLine(), 'disconnected');
+  expect(told).toEqual([true, false, true, false, true]);
 });

@@ -19,6 +19,8 @@ export function watchMediaLine(tell: (isGone: boolean) => void): Partial<RoomEve
     if (!line || lines.has(line)) return;
     lines.add(line);
     line.addEventListener('statechange', look);
+    // It may stand already, and the one whose place it takes was closed without a word.
+    look();
   };
   return {
     localTrackPublished: ({ track }) => follow(track?.sender?.transport),
