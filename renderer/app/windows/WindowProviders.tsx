@@ -1,6 +1,5 @@
-import { type ReactNode, useEffect } from 'react';
+import type { ReactNode } from 'react';
 import { AppConfigProvider } from '../../core/configuration';
-import { watchServiceClock } from '../../core/net';
 import {
   DialogHost,
   ErrorBoundary,
@@ -15,7 +14,6 @@ interface WindowProvidersProps extends Pick<ErrorBoundaryProps, 'onError'> {
 
 /** What the screens of every window rely on. */
 export function WindowProviders({ onError, children }: WindowProvidersProps) {
-  useEffect(watchServiceClock, []);
   return (
     <ErrorBoundary onError={onError}>
       <ThemeProvider>
