@@ -19,8 +19,8 @@ import { ringsBeside } from './ringsBeside';
 const INCOMING_VIDEO_TIMEOUT_MS = 60_000;
 
 /**
- * Takes the whole main window while a video call rings, or a corner beside a call, and hands the answered one to its own. What the
- * person was doing goes on below, be it a call or a form.
+ * Takes the whole main window while a video call rings, or a corner beside a call, and hands the answered
+ * one to its own. What the person was doing goes on below, be it a call or a form.
  */
 export function IncomingVideoCall({ onDone }: { onDone(): void }) {
   const { t } = useTranslation();
