@@ -207,7 +207,8 @@ it.each([
   [{ body: { file_id: 'f1', metadata: { filename: 'a.pdf' } } }, { ok: true }, 1],
   [{ status: 403, body: { error: 'in_lobby' } }, { ok: false, refusal: 'in-lobby' }, 0],
   [{ body: {} }, { ok: false, refusal: 'failed' }, 0],
-  ['no answer', { ok: false, refusal: 'failed' }, 0],
+  ['no answer', { ok: false, isBreak: true }, 0],
+  [{ status: 503, body: {} }, { ok: false, isBreak: true }, 0],
 ] as const)('tells the others of a file once it is there: %j', async (reply, result, count) => {
   service.replies['POST /files/upload'] = reply;
   const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
@@ -237,7 +238,7 @@ it('sends a file that nobody answered once more by its id, so that it comes only
   const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
   const first = chat.attach('m 1', file);
   await vi.runAllTimersAsync();
-  expect(await first).toEqual({ ok: false, refusal: 'failed' });
+  expect(await first).toEqual({ ok: false, refusal: 'failed', isBreak: true });
 
   answer = (id) => tell('message_error', { message_id: id, error: 'duplicate_id' });
   expect(await chat.attach('m 1', file)).toMatchObject({ ok: true });
@@ -249,7 +250,7 @@ it('uploads a file once of which it can tell only when the line is back', async 
   service.replies['POST /files/upload'] = { body: { file_id: 'f1' } };
   const file = new File(['%PDF'], 'a.pdf', { type: 'application/pdf' });
   isConnected = false;
-  expect(await chat.attach('m1', file)).toEqual({ ok: false, refusal: 'failed' });
+  expect(await chat.attach('m1', file)).toEqual({ ok: false, refusal: 'failed', isBreak: true });
   expect(sent).toEqual([]);
   isConnected = true;
   expect(await chat.attach('m1', file)).toMatchObject({ ok: true });

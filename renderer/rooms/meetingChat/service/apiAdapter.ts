@@ -46,6 +46,7 @@ interface MeetingText {
 type Uploaded = Extract<AttachResult, { ok: true }>;
 
 const REJECTED = { ok: false, reason: 'rejected' } as const;
+const BROKEN = { ok: false, refusal: 'failed', isBreak: true } as const;
 const SEND_REFUSALS = new Map<string | undefined, SendRefusal>([
   ['chat_closed', 'not-allowed'],
   ['not_in_meeting', 'not-allowed'],
@@ -146,7 +147,7 @@ export class MeetingChatApiAdapter {
     const id = before?.id ?? crypto.randomUUID();
     this.unansweredFiles.set(file, { id, upload: answer });
     // It is sent once the line is back.
-    if (!messagingSocketService.isConnected()) return { ok: false, refusal: 'failed' };
+    if (!messagingSocketService.isConnected()) return BROKEN;
     const taken = waitForAnswer(id);
     messagingSocketService.sendMessage({
       id,
@@ -164,7 +165,7 @@ export class MeetingChatApiAdapter {
     if (hasArrived || motive === 'duplicate_id') return answer;
     if (!motive && (await this.newest(meetingId))?.some((one) => one.id === id)) return answer;
     logger.messaging.warn(`[ChatReunión] El archivo subió, pero no se admite: ${motive ?? ''}`);
-    return { ok: false, refusal: motive ? toUploadRefusal(motive) : 'failed' };
+    return motive ? { ok: false, refusal: toUploadRefusal(motive) } : BROKEN;
   }
 
   async subirALaReunion(meetingId: string, file: File): Promise<AttachResult> {
@@ -175,10 +176,11 @@ export class MeetingChatApiAdapter {
     try {
       const request = { method: 'POST', body, timeoutMs: UPLOAD_TIMEOUT_MS } as const;
       const answer = await askMeetingChat(API_FILES_UPLOAD, request);
+      if (answer.status >= 500) return BROKEN;
       return parseMeetingUploadAnswer(answer.ok, await readJson(answer));
     } catch (error) {
       logger.messaging.warn('[ChatReunión] La subida no llegó a salir:', error);
-      return { ok: false, refusal: 'failed' };
+      return BROKEN;
     }
   }
 

@@ -63,6 +63,8 @@ export type HistoryResult =
   { ok: true; value: MeetingChatMessage[]; rows: number } | { ok: false; reason: HistoryRefusal };
 export type SendResult = { ok: true } | { ok: false; reason: SendRefusal };
 export type AttachResult =
-  { ok: true; attachment: MeetingChatAttachment } | { ok: false; refusal: UploadRefusal };
+  | { ok: true; attachment: MeetingChatAttachment }
+  /** After a break the same file may be given again. */
+  | { ok: false; refusal: UploadRefusal; isBreak?: true };
 export type EditResult = { ok: true } | { ok: false; reason: 'edit-window' | 'rejected' };
 export type RemoveResult = { ok: true } | { ok: false; reason: 'rejected' };

@@ -1,10 +1,12 @@
-import { wait } from '../../../core/helpers';
-import { addListeners, messagingSocketService } from '../../../core/sockets';
+import { wait, withinTime } from '../../../core/helpers';
+import { messagingSocketService } from '../../../core/sockets';
 import { watchAccount } from '../../../store';
 import type { AttachResult } from './records';
 
 /** So long a file waits for the line to come back. */
 const LONGEST_BREAK_MS = 60_000;
+/** Before each new try. An upload may notice a break sooner than the line of the messages does. */
+const PAUSES_MS = [2000, 30_000];
 
 /** What this window still sends to the chats of meetings. */
 const underWay = new Set<Promise<AttachResult[]>>();
@@ -22,7 +24,7 @@ export function sendInTurn(
     const results: AttachResult[] = [];
     for (const file of files) {
       if (!isSameAccount()) break;
-      results.push(await sendOverBreaks(() => send(file)));
+      results.push(await sendOverBreaks(() => send(file), isSameAccount));
     }
     return results;
   };
@@ -40,18 +42,21 @@ export async function whenFilesAreSent(): Promise<boolean> {
   return results.flat().every(({ ok }) => ok);
 }
 
-async function sendOverBreaks(send: () => Promise<AttachResult>): Promise<AttachResult> {
-  for (;;) {
+async function sendOverBreaks(
+  send: () => Promise<AttachResult>,
+  isWanted: () => boolean,
+): Promise<AttachResult> {
+  for (let tries = 0; ; tries += 1) {
     const result = await send();
-    const mayPass = !result.ok && result.refusal === 'failed';
-    if (!mayPass || messagingSocketService.isConnected() || !(await isBackInTime())) return result;
+    const pauseMs = PAUSES_MS[tries];
+    if (result.ok || !result.isBreak || pauseMs === undefined) return result;
+    await wait(pauseMs);
+    try {
+      await withinTime(messagingSocketService.whenConnected(), LONGEST_BREAK_MS);
+    } catch {
+      return result;
+    }
+    // The line may be back for the next person who has signed in.
+    if (!isWanted()) return result;
   }
-}
-
-async function isBackInTime(): Promise<boolean> {
-  const isBack = new AbortController();
-  const stopListening = addListeners(messagingSocketService, { connect: () => isBack.abort() });
-  await wait(LONGEST_BREAK_MS, isBack.signal);
-  stopListening();
-  return isBack.signal.aborted;
 }
