@@ -9,7 +9,7 @@ import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { fakeService, render, signInAs } from '../../core/testing';
 import { volumeSettingsService } from '../../core/volumes';
-import { VoiceFingerprintStore } from '../../rooms';
+import { TRANSCRIPT_TOPIC, VoiceFingerprintStore } from '../../rooms';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import { GroupInvitation } from '../incoming/GroupInvitation';
 import { callRouteOf } from '../window/callRouteOf';
@@ -44,7 +44,12 @@ const hear = <Name extends keyof MessagingEvents>(event: Name, payload: Messagin
     Reflect.get(messagingSocketService, 'relay').call(messagingSocketService, event, payload),
   );
 const press = (name: string) =>
-  act(async () => container.querySelector<HTMLElement>(`[aria-label="${name}"]`)?.click());
+  act(async () => {
+    const buttons = [...container.querySelectorAll('button')];
+    buttons
+      .find((one) => [one.getAttribute('aria-label'), one.textContent].includes(name))
+      ?.click();
+  });
 const reads = (words: string) =>
   act(() => vi.waitFor(() => expect(container.textContent).toContain(words)));
 const leaves = (times: number) => vi.waitFor(() => expect(service.count(LEAVE)).toBe(times));
@@ -360,6 +365,26 @@ it.each([
   await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 8000 });
   await unmount();
   expect(service.count(LEAVE)).toBe(leaveRequests);
+});
+
+it('keeps what was said in a call that ends by itself until it is saved, or the window closed', async () => {
+  service.replies[JOIN] = { body: { ...answerWith().body, translation_enabled: true } };
+  const room = await openCall();
+  room.join('ben');
+  const said = { type: 'original_transcript', original_text: 'Hola', original_language: 'es' };
+  await act(async () => room.receive(said, 'ben', TRANSCRIPT_TOPIC));
+  await hear('group_call_ended', { call_session_id: 's1' });
+  await reads(call.translationPanel.download);
+  expect([room.state, closeWindow.mock.calls]).toEqual(['disconnected', []]);
+  let saved: Blob | undefined;
+  vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => {
+    saved = file as Blob;
+    return 'blob:words';
+  });
+  await press(call.translationPanel.download);
+  expect(await saved?.text()).toContain('Hola');
+  await press(texts.common.close);
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
 });
 
 it('shows that the own line is broken, and why the service has ended the call', async () => {

@@ -5,6 +5,7 @@ import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { isWindowTaken, speakForWindow } from '../../core/sound';
 import { serviceNow } from '../../core/times';
+import { askForPlace } from '../../core/windowPlace';
 
 interface ShownCall {
   /** What the window was opened with; without a session for a call that it places itself. */
@@ -21,6 +22,10 @@ export async function openOnceFree(record: CallWindowRecord) {
   const isTaken = isWindowTaken('call');
   let answer = await callWindow.open(record);
   if (answer.success && answer.alreadyOpen && !isTaken) {
+    // Only the call of a group leaves something behind.
+    const isFree =
+      shown?.record.type !== 'group' || (await askForPlace('call', callWindow.onCallWindowClosed));
+    if (!isFree) return answer;
     await callWindow.close();
     answer = await callWindow.open(record);
   }

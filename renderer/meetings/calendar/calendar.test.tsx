@@ -226,7 +226,7 @@ it('begins a meeting in a window of its own, and the next one only once it is ov
 
   // Its page tells of no meeting any more, and has nothing to lose.
   tellClosed();
-  const stopOffering = offerPlace(async () => true);
+  const stopOffering = offerPlace('meeting', async () => true);
   await screen.press(words.actions.meetNow);
   await act(() => vi.waitFor(() => expect(createInstantMeeting).toHaveBeenCalledTimes(2)));
   expect(meetingWindow.close).toHaveBeenCalledOnce();

@@ -11,20 +11,10 @@ export async function showRunningMeeting(): Promise<boolean> {
   if (!hasDesktop() || !(await desktopApi.meetingWindow.isOpen())) return false;
   const { meetingWindow } = desktopApi;
   await meetingWindow.focus();
-  if (isWindowTaken('meeting') || !(await isFree())) return true;
+  if (isWindowTaken('meeting')) return true;
+  if (!(await askForPlace('meeting', meetingWindow.onWindowClosed))) return true;
   await meetingWindow.close();
   return false;
-}
-
-/** The person may close the window in place of answering its question. */
-async function isFree(): Promise<boolean> {
-  let stopListening = () => {};
-  const isClosed = new Promise<boolean>((resolve) => {
-    stopListening = desktopApi.meetingWindow.onWindowClosed(() => resolve(true));
-  });
-  const isFree = await Promise.race([askForPlace(), isClosed]);
-  stopListening();
-  return isFree;
 }
 
 /** Where it answers false, the room takes the main window. */

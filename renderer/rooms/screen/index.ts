@@ -3,3 +3,4 @@ export * from './room';
 export { useTilesForSpeakers } from './useTilesForSpeakers';
 export { VideoGrid } from './VideoGrid';
 export { VideoView } from './VideoView';
+export { WindowGivesWay } from './WindowGivesWay';

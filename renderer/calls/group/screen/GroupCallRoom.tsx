@@ -1,4 +1,11 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import {
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import { AuthStore } from '../../../core/session';
 import {
@@ -30,19 +37,28 @@ import { useAdminBadges } from './useAdminBadges';
 import { useGroupCallMedia } from './useGroupCallMedia';
 import { useGroupNames } from './useGroupNames';
 
+/** All that was said. It can still be saved when the room is gone. */
+export interface SpokenWords {
+  isSaved(): boolean;
+  save(): void;
+}
+
 export interface GroupCallRoomProps {
+  ref: Ref<SpokenWords>;
   session: CallSession;
   groupName: string;
   route: GroupCallRouteState;
   /** Shown until the person is in the room. */
   connecting: ReactNode;
-  onLeave(options?: { tellsService: boolean }): Promise<void>;
+  onHangUp(): Promise<void>;
+  /** Nobody has pressed. */
+  onOver(options?: { tellsService: boolean }): Promise<void>;
   onFailed(error: unknown): Promise<void>;
 }
 
 /** The people of the call, what they say, and the person's own controls. */
 export function GroupCallRoom(props: GroupCallRoomProps) {
-  const { session, groupName, route, connecting, onLeave, onFailed } = props;
+  const { session, groupName, route, connecting, onHangUp, onOver, onFailed } = props;
   const { t, i18n } = useTranslation();
   const user = AuthStore((state) => state.user);
   const myLanguage = user?.preferredLanguage || 'en';
@@ -69,11 +85,11 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
     });
   const followRoom = useEffectEvent(() => {
     // The same person has joined from another device: leaving would take the call away there.
-    if (phase === 'replaced') void onLeave({ tellsService: false });
+    if (phase === 'replaced') void onOver({ tellsService: false });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each phase is followed once.
   useEffect(() => followRoom(), [phase]);
-  useWhenLeftAlone(phase === 'dropped', REASON_COMES_WITHIN_MS, () => void onLeave());
+  useWhenLeftAlone(phase === 'dropped', REASON_COMES_WITHIN_MS, () => void onOver());
 
   const people = useRemoteParticipants(room);
   const names = useGroupNames(session, people);
@@ -91,13 +107,15 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
   const badges = useAdminBadges(route.groupId);
   const background = useVideoEffects(room);
 
-  if (!room) return connecting;
-  const me = room.localParticipant;
   const myName = user?.displayName || user?.username || t('chat.you');
   const save = () => {
     const text = transcript.toText(i18n.language || 'es', names, myName, t('common.unknownUser'));
     saveTextFile(transcriptFileName(groupName), text);
   };
+  useImperativeHandle(props.ref, () => ({ isSaved: transcript.isSaved, save }));
+
+  if (!room) return connecting;
+  const me = room.localParticipant;
   return (
     <main className="group-call">
       <div className="group-call-room stage">
@@ -151,7 +169,7 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
         <GroupCallControls
           micEnabled={media.isOn.microphone}
           cameraEnabled={media.isOn.camera}
-          onEndCall={() => void onLeave()}
+          onEndCall={() => void onHangUp()}
           onToggleMicrophone={() => media.devices.press('microphone')}
           onToggleCamera={() => media.devices.press('camera')}
           onSwitchCamera={() => void media.switchCamera(room)}

@@ -1,11 +1,13 @@
-import { useState } from 'react';
+import { Download } from 'lucide-react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import { useConversation } from '../../../core/sound';
 import { Button, Spinner } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
+import { WindowGivesWay } from '../../../rooms';
 import { GroupCallSource } from '../GroupCallSource';
-import { GroupCallRoom } from './GroupCallRoom';
+import { GroupCallRoom, type SpokenWords } from './GroupCallRoom';
 import { useGroupCallSession } from './useGroupCallSession';
 import './GroupCallScreen.css';
 
@@ -37,12 +39,24 @@ export function GroupCallScreen() {
       voiceFingerprintId,
     }),
   );
-  const { session, problem, isOver, leave, fail, close } = useGroupCallSession(source, route);
-  useConversation('call', problem === null && !isOver, leave);
+  const words = useRef<SpokenWords>(null);
+  const call = useGroupCallSession(source, route, words);
+  const { session, problem, isOver, unsavedWords, hangUp, close } = call;
+  useConversation('call', problem === null && !isOver, hangUp);
 
-  if (problem !== null) return <GroupCallErrorView error={problem} onGoBack={close} />;
   // The room is left with its screen, at once; the service may take a moment.
-  if (isOver) return <main className="group-call-message stage">{t('call.callEnded')}</main>;
+  if (problem !== null || isOver) {
+    return (
+      <>
+        {problem === null ? (
+          <GroupCallOver unsavedWords={unsavedWords} onClose={close} />
+        ) : (
+          <GroupCallErrorView error={problem} onGoBack={close} />
+        )}
+        <WindowGivesWay conversation="call" wouldLose={() => unsavedWords?.isSaved() === false} />
+      </>
+    );
+  }
   if (!session) return <GroupCallConnectingView groupName={groupName} />;
   return (
     <GroupCallRoom
@@ -50,9 +64,32 @@ export function GroupCallScreen() {
       groupName={groupName}
       route={route}
       connecting={<GroupCallConnectingView groupName={groupName} />}
-      onLeave={leave}
-      onFailed={fail}
+      ref={words}
+      onHangUp={hangUp}
+      onOver={call.end}
+      onFailed={call.fail}
     />
+  );
+}
+
+function GroupCallOver(props: { unsavedWords: SpokenWords | null; onClose(): void }) {
+  const { unsavedWords, onClose } = props;
+  const { t } = useTranslation();
+  return (
+    <main className="group-call-message stage">
+      <p role="status">{t('call.callEnded')}</p>
+      {unsavedWords && (
+        <>
+          <Button variant="outline" onClick={onClose}>
+            {t('common.close')}
+          </Button>
+          <Button variant="link" onClick={unsavedWords.save}>
+            <Download size={16} />
+            {t('call.translationPanel.download')}
+          </Button>
+        </>
+      )}
+    </main>
   );
 }
 

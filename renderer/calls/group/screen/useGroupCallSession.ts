@@ -1,4 +1,4 @@
-import { useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { wait } from '../../../core/helpers';
@@ -15,6 +15,7 @@ import { useWhenPageGoes } from '../../oneToOne/useWhenPageGoes';
 import { GROUP_JOIN_FAILED } from '../GroupCallSource';
 import { forgetGroupCall } from '../openGroupCallWindow';
 import { useGroupCallEnded } from '../useGroupCallEnded';
+import type { SpokenWords } from './GroupCallRoom';
 
 /**
  * The person's part in a group's call, from the join to the one end of its screen. Whatever ends it, the
@@ -23,6 +24,7 @@ import { useGroupCallEnded } from '../useGroupCallEnded';
 export function useGroupCallSession(
   source: CallSource,
   { groupId, callSessionId }: { groupId?: string; callSessionId?: string },
+  words: RefObject<SpokenWords | null>,
 ) {
   const { t } = useTranslation();
   const navigate = useNavigate();
@@ -33,6 +35,7 @@ export function useGroupCallSession(
   const joining = useRef<Promise<unknown>>(undefined);
   const [isOver, setIsOver] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
+  const [unsavedWords, setUnsavedWords] = useState<SpokenWords | null>(null);
   const sessionId = session?.sessionId || callSessionId;
 
   const join = async (isShown: () => boolean) => {
@@ -74,8 +77,16 @@ export function useGroupCallSession(
     return true;
   };
 
-  const leave = async ({ tellsService = true } = {}) => {
-    if (await leaveOnce(tellsService)) await closeOrNavigate(navigate);
+  const hangUp = async () => {
+    if (await leaveOnce(true)) await closeOrNavigate(navigate);
+  };
+  /** Nobody has pressed: what the person wants to save of the call stays until they close it. */
+  const end = async ({ tellsService = true, shownMs = 0 } = {}) => {
+    const { current: said } = words;
+    if (!(await leaveOnce(tellsService))) return;
+    if (said && !said.isSaved()) return setUnsavedWords(said);
+    await wait(shownMs);
+    await closeOrNavigate(navigate);
   };
 
   const fail = async (error: unknown) => {
@@ -90,10 +101,8 @@ export function useGroupCallSession(
   useGroupCallEnded(sessionId, groupId, async (reason) => {
     const text = hasLeft.current ? null : endedText(reason);
     if (text) showErrorNotice(text);
-    if (!(await leaveOnce(false))) return;
     // It would take the words that say why along.
-    if (text) await wait(CLOSE_AFTER_END_MS);
-    await closeOrNavigate(navigate);
+    await end({ tellsService: false, shownMs: text ? CLOSE_AFTER_END_MS : 0 });
   });
   useWhenPageGoes(() => {
     if (sessionId && !hasLeft.current) leaveGroupCallWhileLeaving(sessionId);
@@ -106,7 +115,9 @@ export function useGroupCallSession(
     session,
     problem,
     isOver,
-    leave,
+    unsavedWords,
+    hangUp,
+    end,
     fail,
     close: () => void closeOrNavigate(navigate),
   };

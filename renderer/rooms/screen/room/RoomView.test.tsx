@@ -36,6 +36,7 @@ const SESSION = {
 
 const SAID = { type: 'original_transcript', original_text: 'Hola', original_language: 'es' };
 const rooms = FakeRoom.opened;
+const isFree = () => askForPlace('meeting', () => () => {});
 let tell: (event: string, payload: object) => Promise<void>;
 
 beforeEach(() => {
@@ -133,10 +134,10 @@ it('gives way to the next meeting once it is over, and asks first where somethin
   vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
   const { container, press, unmount, room } = await open();
   await act(async () => room.emit('disconnected', 3));
-  expect(await askForPlace()).toBe(true);
+  expect(await isFree()).toBe(true);
   let arrive = (_result: AttachResult) => {};
   const sent = sendInTurn([new File([], 'a')], () => new Promise((resolve) => (arrive = resolve)));
-  const answer = askForPlace();
+  const answer = isFree();
   await act(() =>
     vi.waitFor(() => expect(container.textContent).toContain('sin enviar'), PATIENCE),
   );
@@ -150,11 +151,11 @@ it('gives way to the next meeting once it is over, and asks first where somethin
   next.room.join('ana');
   await act(async () => next.room.receive(SAID, 'ana', TRANSCRIPT_TOPIC));
   await act(async () => next.room.emit('disconnected', 3));
-  const unsaved = askForPlace();
+  const unsaved = isFree();
   await act(() => vi.waitFor(() => next.press('Cancelar'), PATIENCE));
   expect(await unsaved).toBe(false);
   await next.press('Guardar la transcripción');
-  expect(await askForPlace()).toBe(true);
+  expect(await isFree()).toBe(true);
   await next.unmount();
 });
 
