@@ -1,6 +1,7 @@
 import type { CallWindowRecord } from '../../../bridge';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
+import { isWindowTaken, MicrophoneArbiter } from '../../core/sound';
 import { openOnceFree } from '../window/callWindowPlace';
 import { withoutCall } from './groupCallState';
 import { groupCallStore } from './groupCallStore';
@@ -57,10 +58,17 @@ export async function leaveOrForget(groupId: string): Promise<void> {
 
 /** The call may go on without this person, who can then be called again. */
 function forgetCallWithItsWindow(groupId: string): void {
-  const stop = desktopApi.callWindow.onCallWindowClosed(() => {
-    stop();
+  const forget = () => {
+    for (const remove of removers) remove();
     forgetGroupCall(groupId);
-  });
+  };
+  const removers = [
+    desktopApi.callWindow.onCallWindowClosed(forget),
+    // It stays open for as long as what was said isn't saved.
+    MicrophoneArbiter.watch(() => {
+      if (!isWindowTaken('call')) forget();
+    }),
+  ];
 }
 
 /** Another group may be calling meanwhile: its invitation stays. */
