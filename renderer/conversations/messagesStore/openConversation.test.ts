@@ -68,6 +68,19 @@ describe('scrolling back', () => {
     expect(shown()).toEqual(stored.map(({ id }) => id));
   });
 
+  it('brings back what was let go, and lets go of no file that is on its way', async () => {
+    await state().loadMessages(CHAT.id);
+    const upload = { messageId: 'm75', conversationId: CHAT.id, percent: 0 };
+    setState({ uploads: [upload] });
+    state().keepMessagesFrom('m80');
+    expect(shown()[0]).toBe('m71');
+    setState({ uploads: [] });
+    state().keepMessagesFrom('m80');
+    expect(shown()[0]).toBe('m80');
+    while (state().hasMoreMessages) await state().loadMoreMessages(CHAT.id);
+    expect(shown()).toEqual(stored.map(({ id }) => id));
+  });
+
   it('is over when another account signs in', async () => {
     await state().loadMessages(CHAT.id);
     meanwhile = () => signInAs('ben');

@@ -100,9 +100,13 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
     },
 
     keepMessagesFrom: (id) =>
-      set(({ messages }) => {
+      set(({ messages, uploads }) => {
         const index = messages.findIndex((message) => message.id === id);
-        return index > 0 ? { messages: messages.slice(index), hasMoreMessages: true } : {};
+        // Files on their way are shown further down than where their messages stand until then.
+        const sending = new Set(uploads.map(({ messageId }) => messageId));
+        const isInUse = messages.slice(0, index).some((message) => sending.has(message.id));
+        if (index <= 0 || isInUse) return {};
+        return { messages: messages.slice(index), hasMoreMessages: true };
       }),
 
     async markConversationAsRead(conversationId) {

@@ -132,6 +132,19 @@ it('sends after a break, marks what breaks off three times or is refused, and go
   expect([notice(), state().uploads]).toEqual(['Hoy no', []]);
 });
 
+it('shows what failed also where only later messages are loaded', async () => {
+  upload.mockImplementationOnce(async () => {
+    const later = { ...sent, text: 'Hola', sent_at: Date.now() + 1 };
+    setState({ messages: [later], hasMoreMessages: true });
+    await wait(1000);
+    throw refused();
+  });
+  const sending = state().sendFiles(BEA, [file('a')]);
+  await vi.advanceTimersByTimeAsync(1000);
+  await sending;
+  expect(places()).toEqual(['Hola', 'a failed']);
+});
+
 it('ends with the session, also when the same person comes back', async () => {
   upload.mockRejectedValueOnce(broken());
   const sending = state().sendFiles(BEA, [file('a'), file('b')]);

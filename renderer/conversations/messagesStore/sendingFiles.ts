@@ -131,11 +131,15 @@ export function createFileSending(
       return null;
     }
     // Among those that went, not above them all, where nobody would see its mark.
-    const sent_at = serviceNow();
-    await get().updateMessage(row.id, { send_status: 'failed', sent_at });
+    const marks = { send_status: 'failed', sent_at: serviceNow() } as const;
+    const failed = { ...row, ...marks };
+    await get().updateMessage(row.id, marks);
+    const isGone = await database.isGone(row.id);
+    if (!isWanted(row)) return null;
     end(row);
-    goOnAfter({ ...row, sent_at });
-    void get().refreshConversation(row.conversation_id);
+    // It may have stood further up than what is loaded.
+    if (!isGone) show(failed);
+    goOnAfter(failed);
     return null;
   }
 
