@@ -13,6 +13,8 @@ const ON_ITS_WAY_OUT = '.a-medias';
 const ON_ITS_WAY_BACK = '.de-vuelta';
 /** It opens, and what can be read of it is not in the account's present database yet. */
 const DAMAGED = '.danada';
+/** All of it that can be read is there: it must never take that one's place. */
+const COPIED = '.copiada';
 
 /**
  * An account's database and the key that opens it. A pair that no longer opens is put aside whole, since
@@ -58,7 +60,7 @@ export function copyOutOfDamagedPairs(
       readWith(database, readDatabaseKey(readFileSync(key), keyStore), (damaged) =>
         copyReadableRows(damaged, connection),
       );
-      renameSync(folder, folder.slice(0, -DAMAGED.length));
+      renameSync(folder, folder.slice(0, -DAMAGED.length) + COPIED);
       console.log('📦 [Base] Lo que se podía leer de la dañada está en la nueva');
     } catch (error) {
       console.warn('⚠️  [Base] De la dañada no se ha podido pasar nada:', error);

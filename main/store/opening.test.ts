@@ -344,12 +344,28 @@ describe('an encrypted database', () => {
 
     // The process may have ended before anything was copied.
     const place = join(userData, 'bases_apartadas', 'ana');
-    expect(readdirSync(place)).toEqual(['1']);
-    renameSync(join(place, '1'), join(place, '1.danada'));
+    expect(readdirSync(place)).toEqual(['1.copiada']);
+    renameSync(join(place, '1.copiada'), join(place, '1.danada'));
     for (const name of [path, keyPath]) rmSync(name);
     manager.abrirPara('ana');
     expect(manager.getMessages('ana_0', 1000)).toHaveLength(readable);
-    expect(readdirSync(place)).toEqual(['1']);
+    expect(readdirSync(place)).toEqual(['1.copiada']);
+  });
+
+  it('never comes back once its rows were copied out of it, also when the next one is damaged', () => {
+    const readDamaged = () => {
+      manager.close();
+      const whole = readFileSync(path);
+      const middle = 4096 * Math.floor(whole.length / 4096 / 2);
+      writeFileSync(path, whole.fill(0, middle, middle + 10 * 4096));
+      manager.abrirPara('ana');
+      return manager.getMessages('ana_0', 1000);
+    };
+    manager.abrirPara('ana');
+    const [newest] = readDamaged();
+    manager.updateMessage(newest?.id ?? '', { text: 'corrected since' });
+    expect(readDamaged()[0]).toMatchObject({ id: newest?.id, text: 'corrected since' });
+    expect(readdirSync(join(userData, 'bases_apartadas', 'ana'))).toHaveLength(2);
   });
 
   it('waits for its key ring', () => {
