@@ -29,8 +29,11 @@ it('looks for a release soon after the start and every six hours, unless one is 
   await vi.advanceTimersByTimeAsync(SIX_HOURS_MS);
   expect(checks()).toBe(2);
   // The network was away, and may be back in some minutes.
-  shell.fire('update-error', new Error('offline'));
+  shell.fire('update-error', Object.assign(new Error('No way'), { reason: 'offline' }));
   await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(checks()).toBe(3);
+  shell.fire('update-error', Object.assign(new Error("It can't run"), { reason: 'unusable' }));
+  await vi.advanceTimersByTimeAsync(SIX_HOURS_MS - 1);
   expect(checks()).toBe(3);
   shell.fire('update-downloaded', { version: '1.0.48' });
   await vi.advanceTimersByTimeAsync(2 * SIX_HOURS_MS);

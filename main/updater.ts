@@ -61,8 +61,10 @@ export function startUpdater(shell: DesktopShell, feedAddress: string): void {
   });
   updates.on('error', (error) => {
     console.error('❌ [AutoUpdater] Error:', error.message);
-    tell({ status: 'error', error: error.message, reason: reasonOf(error) });
-    checkIn(NEXT_TRY_AFTER_MS);
+    const reason = reasonOf(error);
+    tell({ status: 'error', error: error.message, reason });
+    // Whatever else went wrong would go wrong again, each time after a whole download.
+    if (reason === 'offline') checkIn(NEXT_TRY_AFTER_MS);
   });
 
   shell.ipc.handle('updater:check', async () => {
