@@ -59,6 +59,14 @@ describe('the main window', () => {
     expect(window.isVisible()).toBe(false);
   });
 
+  it('stays for who asks for it while it is being put away', async () => {
+    const window = createMain();
+    const isAway = windowManager.putAway();
+    windowManager.showMainWindow();
+    await isAway;
+    expect(window.isVisible()).toBe(true);
+  });
+
   it('closes for good while quitting', async () => {
     const window = createMain();
     quitting.isQuitting = true;

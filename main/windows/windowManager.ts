@@ -28,6 +28,8 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
   let current: ShellWindow | null = null;
 
   let letWindowReturn = () => {};
+  /** How often somebody has asked for the window. */
+  let requests = 0;
 
   /** The engine had to ask whether the window may close, and brings it forward for that. */
   function minimizeForGood(window: ShellWindow): void {
@@ -70,15 +72,16 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
 
     async putAway() {
       const window = current;
+      const requestsBefore = requests;
       const hasTray = await shell.tray.isThere();
-      // Somebody may have asked for it meanwhile.
-      if (!window || window.isDestroyed()) return;
+      if (!window || window.isDestroyed() || requests !== requestsBefore) return;
       if (!hasTray) minimizeForGood(window);
       else if (window.isVisible()) window.hide();
       console.log(`📥 [MAIN] Ventana minimizada${hasTray ? ' a bandeja del sistema' : ''}`);
     },
 
     showMainWindow() {
+      requests += 1;
       letWindowReturn();
       if (!current) {
         windowManager.createMainWindow({ isHidden: false });
