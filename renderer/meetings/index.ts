@@ -7,4 +7,4 @@ export { forgetMeetings } from './forgetMeetings';
 export { MeetingLinkScreen, MeetingPrejoinScreen } from './joining';
 export { ActasScreen, hasRecordingsToLose, MeetingRecorder, RecordingUploader } from './recordings';
 export { MeetingRoomScreen, type MeetingWindowEntry } from './room';
-export { MeetingsStore } from './store';
+export { isMeetingOver, MeetingsStore } from './store';

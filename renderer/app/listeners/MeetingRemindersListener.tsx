@@ -1,5 +1,6 @@
 import i18next from 'i18next';
 import { useEffect } from 'react';
+import { readMeetingConversations } from '../../conversations';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { type MeetingRecord, type MeetingRef, parseMeetingRef } from '../../core/meetings';
@@ -7,7 +8,7 @@ import { showNotification } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { formatTimeHM, serviceNow } from '../../core/times';
-import { MeetingsStore } from '../../meetings';
+import { isMeetingOver, MeetingsStore } from '../../meetings';
 import { ContactsStore, contactUserId } from '../../people';
 import { watchAccount } from '../../store';
 
@@ -61,7 +62,7 @@ async function remind(payload: unknown): Promise<void> {
 /** To those who would turn up. */
 async function tellCancelled(payload: unknown): Promise<void> {
   const told = parseMeetingRef(payload);
-  if (!told || cancelled.has(told.meetingId)) return;
+  if (!told || cancelled.has(told.meetingId) || isKnownAsOver(told.meetingId)) return;
   const { meetingId } = told;
   cancelled.add(meetingId);
   const isSameAccount = watchAccount();
@@ -76,6 +77,19 @@ async function tellCancelled(payload: unknown): Promise<void> {
     ...(meeting && loudnessOf(meeting)),
     navigateTo: { type: 'meeting', meetingId },
   });
+}
+
+/**
+ * Its organizer only takes it out of the calendar. To be asked as soon as that is told: the stores, which listen
+ * later, then forget that it had ended.
+ */
+function isKnownAsOver(meetingId: string): boolean {
+  const chats = readMeetingConversations(currentAccountId());
+  const known = [
+    MeetingsStore.getState().getMeetingById(meetingId),
+    chats.find(({ id }) => id === meetingId),
+  ];
+  return known.some((meeting) => meeting && isMeetingOver(meeting));
 }
 
 async function findMeeting(meetingId: string): Promise<MeetingRecord | null | undefined> {

@@ -167,6 +167,7 @@ it('tells who would turn up that a meeting was cancelled', async () => {
     ['declined', { myRsvp: 'declined' }],
     ['mine', { organizerUserId: 'ana' }],
     ['over', { endsAt: Date.now() - 1 }],
+    ['ended early', { status: 'ended', startsAt: Date.now() - 1 }],
   ];
   const meetings = plans.map(([id, fields]) => ({
     ...{ id, title: id, organizerUserId: 'ben', endsAt },
