@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { UpdateFailureReason } from '../bridge';
 import { createFakeShell, type FakeShell, type FakeWindow } from '../shell/fakeShell';
 import { quitting } from './quitting';
 import { startUpdater } from './updater';
@@ -20,6 +21,8 @@ afterEach(() => {
   quitting.isQuitting = false;
 });
 
+const fail = (reason: UpdateFailureReason) =>
+  shell.fire('update-error', Object.assign(new Error(reason), { reason }));
 const checks = () => shell.callsOf('updates.check').length;
 
 it('looks for a release soon after the start and every six hours, unless one is under way', async () => {
@@ -29,10 +32,10 @@ it('looks for a release soon after the start and every six hours, unless one is 
   await vi.advanceTimersByTimeAsync(SIX_HOURS_MS);
   expect(checks()).toBe(2);
   // The network was away, and may be back in some minutes.
-  shell.fire('update-error', Object.assign(new Error('No way'), { reason: 'offline' }));
+  fail('offline');
   await vi.advanceTimersByTimeAsync(10 * 60_000);
   expect(checks()).toBe(3);
-  shell.fire('update-error', Object.assign(new Error("It can't run"), { reason: 'unusable' }));
+  fail('unusable');
   await vi.advanceTimersByTimeAsync(SIX_HOURS_MS - 1);
   expect(checks()).toBe(3);
   shell.fire('update-downloaded', { version: '1.0.48' });
