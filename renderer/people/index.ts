@@ -42,6 +42,7 @@ export { ownPresence } from './ownPresence';
 export { StrangerHandle } from './StrangerHandle';
 export {
   findStrangerHandle,
+  isStranger,
   strangerHandle,
   useKnownContacts,
   useStrangerHandle,

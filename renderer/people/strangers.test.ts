@@ -1,8 +1,9 @@
+import { act } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { signInAs } from '../core/testing';
+import { renderHook, signInAs } from '../core/testing';
 import { contactsService } from './contactsService';
 import { ContactsStore } from './contactsStore';
-import { findStrangerHandle, strangerHandle } from './strangers';
+import { findStrangerHandle, strangerHandle, useStrangerHandle } from './strangers';
 
 const BERTA = { id: 'row', userId: 'b1', odooId: 'b1', username: 'berta', isOnline: false };
 
@@ -35,4 +36,20 @@ it('asks who calls only once the contacts are known, and only for strangers', as
   expect(await findStrangerHandle('x1', 'Berta Ruiz')).toBe('@zoe');
   ask.mockRejectedValue(new Error('404'));
   expect(await findStrangerHandle('x1', 'Berta Ruiz')).toBeUndefined();
+});
+
+it('asks once who calls, whichever contacts come and go meanwhile', async () => {
+  signInAs('ana');
+  const ask = vi.spyOn(contactsService, 'getUserInfoById');
+  ask.mockResolvedValue({ id: 'x1', username: 'zoe', isOnline: false, isContact: false });
+  ContactsStore.setState({ contacts: [BERTA], areContactsKnown: true });
+  const hook = await renderHook((id: string) => useStrangerHandle(id, 'Berta Ruiz'), 'x1');
+  await vi.waitFor(() => expect(hook.shown.current).toBe('@zoe'));
+  for (const isOnline of [true, false]) {
+    await act(async () => ContactsStore.setState({ contacts: [{ ...BERTA, isOnline }] }));
+  }
+  expect(ask).toHaveBeenCalledOnce();
+  await act(async () => ContactsStore.setState({ contacts: [{ ...BERTA, odooId: 'x1' }] }));
+  expect(hook.shown.current).toBeUndefined();
+  await hook.unmount();
 });

@@ -25,6 +25,12 @@ export function strangerHandle(
   return shown && shown !== name?.trim() ? `@${shown}` : undefined;
 }
 
+/** Nobody is one until the contacts are known. */
+export function isStranger(userId: string | null | undefined): boolean {
+  const { areContactsKnown, isUserContact } = ContactsStore.getState();
+  return areContactsKnown && !isUserContact(userId ?? '');
+}
+
 /** Null until they have been read. */
 export function useKnownContacts(): readonly Contact[] | null {
   return ContactsStore(({ areContactsKnown, contacts }) => (areContactsKnown ? contacts : null));
@@ -35,8 +41,7 @@ export async function findStrangerHandle(
   userId: string,
   name: string | null,
 ): Promise<string | undefined> {
-  const { areContactsKnown, isUserContact } = ContactsStore.getState();
-  if (!areContactsKnown || isUserContact(userId)) return undefined;
+  if (!isStranger(userId)) return undefined;
   try {
     const { username } = await contactsService.getUserInfoById(userId);
     return strangerHandle({ userId, username, name }, []);
@@ -47,12 +52,12 @@ export async function findStrangerHandle(
 }
 
 export function useStrangerHandle(userId: string | null, name: string | null): string | undefined {
-  const contacts = useKnownContacts();
+  // Not the contacts themselves: they change whenever one of them comes or goes.
+  const isUnknown = ContactsStore(() => isStranger(userId));
   const [found, setFound] = useState<{ userId: string; handle?: string }>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: who is a contact changes with them.
   useEffect(() => {
-    if (!userId) return;
+    if (!userId || !isUnknown) return;
     return whileWanted(findStrangerHandle(userId, name), (handle) => setFound({ userId, handle }));
-  }, [userId, name, contacts]);
-  return found?.userId === userId ? found?.handle : undefined;
+  }, [userId, name, isUnknown]);
+  return isUnknown && found?.userId === userId ? found?.handle : undefined;
 }

@@ -9,7 +9,7 @@ import { currentAccountId } from '../../core/session';
 import { addListeners, type MessagingEvents, messagingSocketService } from '../../core/sockets';
 import { formatTimeHM, serviceNow } from '../../core/times';
 import { isMeetingOver, MeetingsStore } from '../../meetings';
-import { ContactsStore, contactUserId } from '../../people';
+import { isStranger } from '../../people';
 import { watchAccount } from '../../store';
 
 const RECORD_WAIT_MS = 3000;
@@ -105,10 +105,7 @@ function loudnessOf(meeting: MeetingRecord) {
 /** Anybody can plan meetings with anybody: only those count that the person knows of. */
 function isExpected({ organizerUserId, myRsvp }: MeetingRecord): boolean {
   const hasAgreed = myRsvp === 'accepted' || myRsvp === 'tentative';
-  if (hasAgreed || organizerUserId === currentAccountId()) return true;
-  const { contacts, areContactsKnown } = ContactsStore.getState();
-  if (!areContactsKnown) return true;
-  return contacts.some((contact) => contactUserId(contact) === organizerUserId);
+  return hasAgreed || organizerUserId === currentAccountId() || !isStranger(organizerUserId);
 }
 
 function describeStart({ startsAt }: MeetingRef): string {

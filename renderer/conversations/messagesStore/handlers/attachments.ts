@@ -2,7 +2,7 @@ import type { MessageRow } from '../../../../bridge';
 import { logger } from '../../../core/log';
 import { asTexts } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
-import { ContactsStore } from '../../../people';
+import { isStranger } from '../../../people';
 import { MessagesDatabase } from '../../../store';
 import { fileService } from '../../files';
 import type { IncomingChatMessage } from '../../messages';
@@ -36,12 +36,6 @@ export async function downloadAttachment(
     logger.messaging.error('❌ [MessagesStore] Error en auto-descarga:', error);
   }
   change({ file_status: 'failed' });
-}
-
-/** Nobody is one until the contacts are known. */
-function isStranger(userId: string | null): boolean {
-  const { areContactsKnown, isUserContact } = ContactsStore.getState();
-  return areContactsKnown && !isUserContact(userId ?? '');
 }
 
 function hasWrittenIn(conversationId: string): Promise<boolean> {
