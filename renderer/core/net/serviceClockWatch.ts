@@ -17,7 +17,7 @@ export function watchServiceClock(): () => void {
   let isAsking = false;
   const timer = setInterval(async () => {
     const present = timeBeforePage();
-    if (isAsking || Math.abs(present - known) < JUMP_MS) return;
+    if (isAsking || !navigator.onLine || Math.abs(present - known) < JUMP_MS) return;
     isAsking = true;
     const isKnown = await askServiceClock();
     isAsking = false;
