@@ -36,31 +36,46 @@ class Locks {
 }
 
 const locks = new Locks();
-const openWindow = () => {
+const openWindow = async () => {
   vi.resetModules();
-  return import('./conversations');
+  return (await import('./microphoneArbiter')).MicrophoneArbiter;
 };
 
-beforeEach(() => void vi.stubGlobal('navigator', { locks }));
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.stubGlobal('navigator', { locks });
+});
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
 });
 
-it('hears at once when a conversation of another window is over, but waits for a page that has crashed', async () => {
-  const [one, other] = [await openWindow(), await openWindow()];
-  const isHeard = () => other.hasConversation(['call'], { elsewhere: true });
-  const end = one.beginConversation('call');
-  await vi.waitFor(() => expect(isHeard()).toBe(true));
+it('lets a recording go on after the call of another window, but not while that comes back after a crash', async () => {
+  const [main, callWindow] = [await openWindow(), await openWindow()];
+  let isPaused = false;
+  main.cogido('acta');
+  main.laGrabacionEnMarcha({
+    estaPausada: () => isPaused,
+    pausar: () => {
+      isPaused = true;
+    },
+    reanudar: () => {
+      isPaused = false;
+    },
+  });
+  const end = callWindow.begin('call');
+  await vi.waitFor(() => expect(isPaused).toBe(true));
   end();
-  await vi.waitFor(() => expect(isHeard()).toBe(false));
+  await vi.waitFor(() => expect(isPaused).toBe(false));
 
-  one.beginConversation('call');
-  await vi.waitFor(() => expect(isHeard()).toBe(true));
+  callWindow.begin('call');
+  await vi.waitFor(() => expect(isPaused).toBe(true));
   vi.useFakeTimers();
   locks.free();
   await vi.advanceTimersByTimeAsync(3000);
-  expect(isHeard()).toBe(true);
+  // Nothing else waits for it.
+  expect([isPaused, main.canBegin('call')]).toEqual([true, true]);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(isHeard()).toBe(false);
+  expect(isPaused).toBe(false);
 });

@@ -1,3 +1,5 @@
+import { wait } from '../helpers';
+
 /** What the person says into a microphone for somebody else. */
 export type ConversationKind = 'call' | 'meeting' | 'inPerson' | 'voiceNote';
 
@@ -7,7 +9,8 @@ interface Conversation {
   isHere: boolean;
 }
 
-type Listener = (kind: ConversationKind, isBeginning: boolean) => unknown;
+/** `isLost`: it ended without a word, as when its page crashes, which then comes back into it. */
+type Listener = (kind: ConversationKind, isBeginning: boolean, isLost: boolean) => unknown;
 
 /** To the other windows. */
 interface Message {
@@ -18,8 +21,6 @@ interface Message {
 const PREFIX = 'conversation/';
 /** The next screen of this window may go on with it: for the others it never ended then. */
 const HAND_OVER_MS = 200;
-/** A page that crashed is loaded anew, and goes on with its conversation. */
-const COMES_BACK_WITHIN_MS = 5000;
 
 /** By their names, which are the same in all windows. */
 const running = new Map<string, Conversation>();
@@ -34,7 +35,7 @@ globalThis.addEventListener?.('pagehide', () => {
 
 /**
  * Tells all windows of a conversation here, and of its end once the answer is called. As long as it runs
- * it holds a lock, which the engine gives free with the page: one that crashes for good is over soon, too.
+ * it holds a lock, which the engine gives free with the page: after a crash nobody waits for it.
  */
 export function beginConversation(kind: ConversationKind): () => void {
   const name = `${PREFIX}${kind}/${Math.random()}`;
@@ -47,6 +48,8 @@ export function beginConversation(kind: ConversationKind): () => void {
     tellOthers({ name });
     await isOver;
     tellOthers({ name, isOver: true });
+    // They hear it before they get the lock.
+    await wait(HAND_OVER_MS);
   });
   held?.catch(() => {
     // It still counts in this window.
@@ -100,9 +103,7 @@ function tellOthers(message: Message): void {
 function follow(name: string): void {
   if (running.has(name)) return;
   add(name, { kind: name.split('/')[1] as ConversationKind, isHere: false });
-  void navigator.locks?.request(name, () => {
-    setTimeout(() => remove(name), COMES_BACK_WITHIN_MS);
-  });
+  void navigator.locks?.request(name, () => remove(name, true));
 }
 
 function add(name: string, conversation: Conversation): void {
@@ -110,11 +111,11 @@ function add(name: string, conversation: Conversation): void {
   tell(conversation.kind, true);
 }
 
-function remove(name: string): void {
+function remove(name: string, isLost = false): void {
   const conversation = running.get(name);
-  if (running.delete(name) && conversation) tell(conversation.kind, false);
+  if (running.delete(name) && conversation) tell(conversation.kind, false, isLost);
 }
 
-function tell(kind: ConversationKind, isBeginning: boolean): void {
-  for (const listener of [...listeners]) listener(kind, isBeginning);
+function tell(kind: ConversationKind, isBeginning: boolean, isLost = false): void {
+  for (const listener of [...listeners]) listener(kind, isBeginning, isLost);
 }

@@ -31,6 +31,9 @@ const WAITS_FOR = {
   voiceNote: ['call', 'inPerson'],
 } satisfies Record<string, ConversationKind[]>;
 
+/** A page that crashed is loaded anew, and goes on with its call. */
+const COMES_BACK_WITHIN_MS = 5000;
+
 let holder: { quien: MicrophoneHolder; desde: number } | null = null;
 let recording: RunningRecording | null = null;
 let isPausedByCall = false;
@@ -134,10 +137,11 @@ export const MicrophoneArbiter = {
   },
 };
 
-watchConversations((kind, isBeginning) => {
+watchConversations((kind, isBeginning, isLost) => {
   if (kind !== 'call') return;
   if (isBeginning) takeFromRecording();
-  else if (!hasConversation(['call'])) giveBackToRecording();
+  else if (isLost && isPausedByCall) setTimeout(giveBackToRecording, COMES_BACK_WITHIN_MS);
+  else giveBackToRecording();
 });
 
 function takeFromRecording(): void {
@@ -150,6 +154,7 @@ function takeFromRecording(): void {
 }
 
 function giveBackToRecording(): void {
+  if (hasConversation(['call'])) return;
   const goesOn = isPausedByCall && holder?.quien === 'acta';
   isPausedByCall = false;
   if (goesOn) {
