@@ -91,6 +91,8 @@ export interface ChatAdapter {
   translate(item: ChatItem, language: string): Promise<ChatActionResult>;
   /** Always the same function, so that what uses it need not be made anew with every message. */
   getById(id: string): ChatItem | undefined;
+  /** Also one that is older than all `items`. Not in the chats of meetings. */
+  findStored?(id: string): Promise<ChatItem | undefined>;
   /** Only in the chats of meetings. */
   attach?(files: File[]): Promise<ChatActionResult>;
   /** Older pages, only in the chats of meetings. */

@@ -9,8 +9,9 @@ import {
 } from '../../conversations';
 import { showErrorNotice } from '../../core/notices';
 import { useGroupPeople } from '../../people';
+import { MessagesDatabase } from '../../store';
 import type { ChatAdapter, ChatCapabilities, ChatItem, ConversationItem } from '../types';
-import type { AuthorNames } from './conversationItem';
+import { type AuthorNames, toChatItem } from './conversationItem';
 import { createItemList } from './itemList';
 import { canDeleteMessageForEveryone, canEditMessage } from './timeRules';
 import { translateTextMessage } from './translateTextMessage';
@@ -106,6 +107,15 @@ function createActions(isGroup: boolean, receiver: string, endTyping: () => void
   return {
     canEdit: (item) => canEditMessage(rowOf(item), Date.now()),
     canDelete: () => true,
+
+    async findStored(id) {
+      const row = await MessagesDatabase.getInstance().getMessageById(id);
+      if (!row || row.deleted_at) return undefined;
+      return toChatItem(row, (userId) => {
+        const chat = store().conversations.find(({ user_id }) => user_id === userId);
+        return chat?.display_name || undefined;
+      });
+    },
 
     async send(text, { replyToId, linkPreview }) {
       endTyping();

@@ -21,6 +21,7 @@ const ACTIONS = {
   canEdit: () => true,
   canDelete: () => true,
   remove: async () => ({ ok: true }),
+  findStored: async (_id: string): Promise<ChatItem | undefined> => undefined,
   send,
   edit,
 };
@@ -298,9 +299,9 @@ describe('writing', () => {
   });
 
   it('finds what a begun text answers, as long as that is there', async () => {
-    const openChat = async () => {
+    const openChat = async (given = run(0, 3)) => {
       await page.unmount();
-      page = await render(<Host given={run(0, 3)} draftOf="ana_bea" />);
+      page = await render(<Host given={given} draftOf="ana_bea" />);
     };
     await open();
     await openChat();
@@ -309,6 +310,13 @@ describe('writing', () => {
     await openChat();
     expect([field().value, banner()]).toEqual(['claro', 'Respondiendo a Anatexto m1']);
     await change({ items: run(2, 3) });
+    expect(banner()).toBeUndefined();
+    // Older than all that is loaded.
+    const stored = vi.spyOn(ACTIONS, 'findStored').mockImplementation(async (id) => item(id));
+    await openChat(run(2, 3));
+    expect(banner()).toBe('Respondiendo a Anatexto m1');
+    stored.mockRestore();
+    await openChat(run(2, 3));
     expect(banner()).toBeUndefined();
     await enter();
     expect(send.mock.calls).toEqual([['claro', { replyToId: null, linkPreview: null }]]);

@@ -1,8 +1,9 @@
 import { Pencil, Reply } from 'lucide-react';
-import { useCallback, useLayoutEffect, useReducer } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { whileWanted } from '../../core/answers';
 import { quoteEssentials, quoteLine } from '../previews';
-import type { ChatActionResult, ChatItem, ChatViewProps, VoiceNote } from '../types';
+import type { ChatActionResult, ChatAdapter, ChatItem, ChatViewProps, VoiceNote } from '../types';
 import { forgetDraft, useDraft } from './drafts';
 import { MessageComposer } from './MessageComposer';
 import { MessageList } from './MessageList';
@@ -17,7 +18,7 @@ export function ChatView(props: ChatViewProps) {
   const [correctedId, setCorrectedId] = useDraft(draftOf && `corrected in ${draftOf}`);
   const [answeredId, setAnsweredId] = useDraft(draftOf && `answered in ${draftOf}`);
   // Either may be deleted meanwhile.
-  const answered = adapter.items.find(({ id }) => id === answeredId);
+  const answered = useItem(adapter, answeredId);
   const corrected = closed ? undefined : adapter.items.find(({ id }) => id === correctedId);
   const [filesBegun, countFiles] = useReducer((count: number) => count + 1, 0);
   const isSelecting = selection?.active ?? false;
@@ -93,6 +94,17 @@ export function ChatView(props: ChatViewProps) {
       )}
     </section>
   );
+}
+
+/** Who comes back to a conversation finds only its newest messages there. */
+function useItem({ items, findStored }: ChatAdapter, id: string): ChatItem | undefined {
+  const [stored, setStored] = useState<ChatItem>();
+  const loaded = items.find((item) => item.id === id);
+  const isMissing = id !== '' && !loaded;
+  useEffect(() => {
+    if (isMissing && findStored) return whileWanted(findStored(id), setStored);
+  }, [isMissing, findStored, id]);
+  return loaded ?? (stored?.id === id ? stored : undefined);
 }
 
 interface WriterProps extends ChatViewProps {
