@@ -46,12 +46,8 @@ export class Participant {
   }
 
   async join(retryCount = 0): Promise<void> {
-    const showBreak = () => this.show({ status: 'reconnecting' });
     const room = new PersonRoom(this.data, this.devices, {
-      reconnecting: showBreak,
-      // All that the client says as long as the network is gone but looks well to the engine.
-      signalReconnecting: showBreak,
-      reconnected: () => this.show({ status: 'connected' }),
+      onBreak: (isBroken) => this.show({ status: isBroken ? 'reconnecting' : 'connected' }),
       disconnected: (reason) => this.handleLoss(reason),
     });
     this.room = room;

@@ -22,6 +22,11 @@ export interface Seat {
   outputDeviceId?: string;
 }
 
+interface PersonListeners extends Partial<RoomEventCallbacks> {
+  /** Hears when the voices no longer come through, and when they do again. */
+  onBreak?(isBroken: boolean): void;
+}
+
 const FULL_VOLUME = { translationPercent: 100, originalVoicePercent: 0 };
 
 /** Any other microphone is the other person's. Who has lost their own goes on once it is back. */
@@ -45,12 +50,13 @@ export class PersonRoom {
   constructor(
     private readonly seat: Seat,
     readonly devices: OwnDevices,
-    private readonly listeners: Partial<RoomEventCallbacks>,
+    private readonly listeners: PersonListeners,
   ) {}
 
   /** True once the person hears the translator, false when they left meanwhile. Rejects when it failed. */
   async join(): Promise<boolean> {
     const { livekitUrl, token, language, inputDeviceId, outputDeviceId } = this.seat;
+    const { onBreak, ...listeners } = this.listeners;
     this.stay = enterRoom({
       url: livekitUrl,
       token,
@@ -64,8 +70,9 @@ export class PersonRoom {
         },
       },
       devices: this.devices,
+      onBreak,
       listen: () => ({
-        ...this.listeners,
+        ...listeners,
         localTrackPublished: ({ audioTrack }) => {
           // For a device that is gone the client takes another one. Refused that, it mutes the person.
           if (audioTrack) audioTrack.setDeviceId = refuseOtherDevice;

@@ -168,6 +168,7 @@ export class PhoneCallSession {
       },
       devices,
       listen: (room) => this.listen(room, request),
+      onBreak: (isCut) => this.show({ isCut }),
     });
     const room = await this.stay.entered;
     if (!isCurrent()) return;
@@ -199,9 +200,6 @@ export class PhoneCallSession {
         const isGone = room.state === 'connected' && isPhoneSideParticipant(identity);
         if (isGone) await this.finish();
       },
-      reconnecting: () => this.show({ isCut: true }),
-      signalReconnecting: () => this.show({ isCut: true }),
-      reconnected: () => this.show({ isCut: false }),
       disconnected: () => void this.finish(),
       dataReceived: heedData((bytes, sender, topic) => {
         if (topic !== TRANSCRIPT_TOPIC) return;

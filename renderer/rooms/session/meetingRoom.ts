@@ -9,7 +9,6 @@ import { sendClientReport } from './clientReport';
 import { DUPLICATE_IDENTITY, enterRoom, type RoomStay } from './enterRoom';
 import { errorName, webAudioMixOption } from './localMedia';
 import type { OwnDevices } from './ownDevices';
-import { watchMediaLine } from './watchMediaLine';
 
 /** Where a join stands. "replaced": the same person came in from another device or page. */
 type RoomPhase = 'connecting' | 'joined' | 'failed' | 'replaced' | 'dropped';
@@ -83,6 +82,7 @@ export class MeetingRoom {
       },
       devices: screen.devices,
       listen: () => this.listen(start),
+      onBreak: (isReconnecting) => screen.show({ isReconnecting }),
     });
     try {
       const room = await this.stay.entered;
@@ -118,21 +118,13 @@ export class MeetingRoom {
 
   private listen({ lastSpoke }: MeetingRoomState): Partial<RoomEventCallbacks> {
     const { screen } = this;
-    const showBreak = () => screen.show({ isReconnecting: true });
     return {
-      ...watchMediaLine((isReconnecting) => screen.show({ isReconnecting })),
       disconnected: (reason) => {
         const phase = disconnectOutcome(reason);
         logger.livekit.warn(`[Room] Desconectado (${phase}):`, reason);
         screen.show({ phase, isReconnecting: false });
       },
-      reconnecting: showBreak,
-      // All that the client says as long as the network is gone but looks well to the engine.
-      signalReconnecting: showBreak,
-      reconnected: () => {
-        screen.show({ isReconnecting: false });
-        screen.onReconnected();
-      },
+      reconnected: () => screen.onReconnected(),
       activeSpeakersChanged: (speakers) => {
         for (const { identity } of speakers) lastSpoke.set(identity, performance.now());
       },

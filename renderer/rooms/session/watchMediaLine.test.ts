@@ -1,15 +1,11 @@
 import { expect, it } from 'vitest';
 import { FakeRoom } from '../testing/fakeRoom';
-import { listenToRoom } from './mediaRoom';
 import { watchMediaLine } from './watchMediaLine';
 
 it('tells when the line of voices and pictures stops answering, and when it is back', () => {
   const room = new FakeRoom();
   const told: boolean[] = [];
-  listenToRoom(
-    room.asRoom,
-    watchMediaLine((isGone) => told.push(isGone)),
-  );
+  const stop = watchMediaLine(room.asRoom, (isBroken) => told.push(isBroken));
   const openLine = () => {
     const line = Object.assign(new EventTarget(), { state: 'connected' });
     const transport = { iceTransport: line };
@@ -31,6 +27,10 @@ it('tells when the line of voices and pictures stops answering, and when it is b
   pass(first, 'disconnected');
   // To connect anew, the client closes it, of which no event tells.
   first.state = 'closed';
-  pass(openLine(), 'disconnected');
+  const second = openLine();
+  pass(second, 'disconnected');
   expect(told).toEqual([true, false, true, false, true]);
+  stop();
+  pass(second, 'connected');
+  expect(told).toHaveLength(5);
 });
