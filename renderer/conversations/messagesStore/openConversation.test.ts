@@ -119,6 +119,16 @@ describe('a conversation that is being loaded', () => {
     await state().loadMessages(CHAT.id, false);
     expect([shown().length, shown().includes('m100')]).toEqual([100, false]);
   });
+
+  it('keeps what was shown before a break, unless too many came during it', async () => {
+    await state().loadMessages(CHAT.id);
+    stored = history(500);
+    await state().loadMessages(CHAT.id, false);
+    expect([shown()[0], shown().length, state().hasMoreMessages]).toEqual(['m71', 430, true]);
+    stored = history(2000);
+    await state().loadMessages(CHAT.id, false);
+    expect([shown().at(-1), shown().length]).toEqual(['m2000', 430]);
+  });
 });
 
 it('adds a message at its time, once, and never a deleted one', () => {

@@ -8,6 +8,8 @@ import { addMessagesToState, changeMessages } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
 
 const PAGE_SIZE = 50;
+/** So many may have come during a break without what was shown before it going out of sight. */
+const MOST_MISSED = 500;
 
 /** What has just come finds the translator free beside these. */
 const takeTurn = createQueue(4);
@@ -47,7 +49,7 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
       const isWanted = () => openId() === conversationId || (!openId() && !wasOpen);
       try {
         const [{ page, hasMoreMessages }, conversation] = await Promise.all([
-          readPage(conversationId, Math.max(PAGE_SIZE, shown.length)),
+          readNewest(conversationId, shown),
           messagesService.getConversation(conversationId),
         ]);
         if (!isSameAccount()) return;
@@ -127,6 +129,19 @@ export function createOpenConversation(set: SetState, get: GetState): OpenConver
       }
     },
   };
+}
+
+/** With what is shown already: the person may be reading, answering or correcting some of it. */
+async function readNewest(conversationId: string, shown: MessageRow[]) {
+  const newest = await readPage(conversationId, Math.max(PAGE_SIZE, shown.length));
+  const shownFrom = shown[0]?.sent_at ?? Infinity;
+  const isCutShort = ({ page, hasMoreMessages }: typeof newest) =>
+    hasMoreMessages && page.every(({ sent_at }) => sent_at > shownFrom);
+  if (!isCutShort(newest)) return newest;
+  const more = await readPage(conversationId, shown.length + MOST_MISSED);
+  if (isCutShort(more)) return newest;
+  const page = more.page.filter(({ sent_at }) => sent_at >= shownFrom);
+  return { page, hasMoreMessages: more.hasMoreMessages || page.length < more.page.length };
 }
 
 /** Asks for one message more than it answers: to count a long conversation would take longer. */
