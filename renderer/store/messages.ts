@@ -81,6 +81,16 @@ export function countUnreadMessages(conversationId: string): Promise<number> {
   return countMessages('conversation_id = ? AND is_local = 0 AND read = 0', conversationId);
 }
 
+export async function getNewestReceived(conversationId: string): Promise<MessageRow | undefined> {
+  const [newest] = await select<MessageRow>(
+    'Error getting newest received message',
+    `SELECT * FROM messages WHERE conversation_id = ? AND is_local = 0 AND deleted_at IS NULL
+    ORDER BY sent_at DESC, rowid DESC LIMIT 1`,
+    [conversationId],
+  );
+  return newest;
+}
+
 /** Whether the person has ever written there themselves. */
 export async function hasWrittenIn(conversationId: string): Promise<boolean> {
   const own = await select(

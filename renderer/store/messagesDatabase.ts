@@ -37,6 +37,7 @@ export class MessagesDatabase {
   readonly isGone = messages.isGone;
   readonly getMessage = messages.getMessage;
   readonly countUnreadMessages = messages.countUnreadMessages;
+  readonly getNewestReceived = messages.getNewestReceived;
   readonly hasWrittenIn = messages.hasWrittenIn;
   readonly getMessagesCount = messages.getMessagesCount;
   readonly updateMessage = messages.updateMessage;

@@ -242,6 +242,7 @@ describe('a conversation', () => {
     const asked = [vi.spyOn(database, 'run'), vi.spyOn(database, 'all')];
     await messages.countUnreadMessages('ana_bea');
     await messages.getMessagesCount('ana_bea');
+    await messages.getNewestReceived('ana_bea');
     await messages.markConversationAsRead('ana_bea');
     await messages.clearConversation('ana_bea');
     const statements = asked.flatMap(({ mock }) => [...mock.calls]);
@@ -249,7 +250,7 @@ describe('a conversation', () => {
       database.all(`EXPLAIN QUERY PLAN ${sql}`, values).map(({ detail }) => String(detail)),
     );
     const ofMessages = plans.filter((step) => step.includes(' messages '));
-    expect(ofMessages).toHaveLength(7);
+    expect(ofMessages).toHaveLength(8);
     for (const step of ofMessages) expect(step).toMatch(/\((conversation_id|rowid)=\?/);
   });
 
@@ -271,6 +272,8 @@ describe('a conversation', () => {
   it('is read, emptied and deleted', async () => {
     await receive('m1', { sent_at: 10, file_local_path: '/media/photo.jpg' });
     await receive('m2', { sent_at: 20 });
+    await send('m3', { sent_at: 30 });
+    expect(await messages.getNewestReceived('ana_bea')).toMatchObject({ id: 'm2' });
     await messages.markConversationAsRead('ana_bea');
     expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
     expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 0 });

@@ -119,6 +119,15 @@ describe('reading a conversation', () => {
     ]);
   });
 
+  it('is told also below fifty messages of one’s own', async () => {
+    const own = Array.from({ length: 50 }, (_, at) => message(`m${at}`, { is_local: 1 }));
+    vi.spyOn(database, 'getMessages').mockResolvedValue(own);
+    const theirs = message('theirs', { sender_id: 'bea', is_local: 0 });
+    vi.spyOn(database, 'getNewestReceived').mockResolvedValue(theirs);
+    await messagesService.markConversationAsRead('ana_zoe');
+    expect(receipts()).toMatchObject([{ message_id: 'theirs' }]);
+  });
+
   it('is told once for the same messages, however often a screen says so', async () => {
     const first = message('m1', { sender_id: 'bea', is_local: 0 });
     const getMessages = vi.spyOn(database, 'getMessages').mockResolvedValue([first]);

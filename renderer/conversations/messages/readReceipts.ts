@@ -38,7 +38,10 @@ export async function markConversationAsRead(conversationId: string): Promise<vo
   lastReadings.set(conversationId, { time, newestId, unread: new Set(unread.map(({ id }) => id)) });
 
   // First it is noted for the service: a conversation that looks read here is not told of again.
-  const newest = page.findLast((message) => message.is_local === 0);
+  const newest =
+    page.findLast((message) => message.is_local === 0) ??
+    // All of them may be pictures that the person has sent since.
+    (page.length === PAGE_SIZE ? await database.getNewestReceived(conversationId) : undefined);
   if (newest) await tellOfReading(conversationId, newest, myId);
   // One that has come since is not among those that the service learns of.
   await database.markConversationAsRead(conversationId, newest?.sent_at);
