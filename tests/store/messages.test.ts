@@ -272,7 +272,7 @@ describe('a conversation', () => {
   it('is read, emptied and deleted', async () => {
     await receive('m1', { sent_at: 10, file_local_path: '/media/photo.jpg' });
     await receive('m2', { sent_at: 20 });
-    await send('m3', { sent_at: 30 });
+    await send('own', { sent_at: 20 });
     expect(await messages.getNewestReceived('ana_bea')).toMatchObject({ id: 'm2' });
     await messages.markConversationAsRead('ana_bea');
     expect(await messages.countUnreadMessages('ana_bea')).toBe(0);
