@@ -4,8 +4,8 @@ import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { showErrorNotice } from '../../core/notices';
 import { onSleep } from '../../core/onSleep';
+import { CONNECTION_BROKE, errorName } from './clientErrors';
 import { keepToMicrophone } from './keepToMicrophone';
-import { CONNECTION_BROKE, errorName } from './localMedia';
 import { listenToRoom, stopOwnTracks } from './mediaRoom';
 import type { MediaKind, OwnDevices } from './ownDevices';
 

@@ -27,6 +27,16 @@ export async function createMediaRoom(options: RoomOptions): Promise<Room> {
   return room;
 }
 
+/** On phones and tablets of one maker several voices play together only when the page mixes them. */
+export function webAudioMixOption(
+  userAgent = globalThis.navigator?.userAgent ?? '',
+  touchPoints = globalThis.navigator?.maxTouchPoints ?? 0,
+): Pick<RoomOptions, 'webAudioMix'> {
+  // Tablets call themselves computers.
+  const isTablet = userAgent.includes('Macintosh') && touchPoints > 1;
+  return isTablet || /iPad|iPhone|iPod/.test(userAgent) ? { webAudioMix: true } : {};
+}
+
 /** What mixes the voices, where the page does that itself. */
 export function mixerOf({ options }: Room): AudioContext | undefined {
   return typeof options.webAudioMix === 'object' ? options.webAudioMix.audioContext : undefined;

@@ -5,9 +5,10 @@ import { languagesByIdentity } from '../../core/meetings';
 import { volumeSettingsService } from '../../core/volumes';
 import { TrackSubscription } from '../voices';
 import type { CallSession } from './callSource';
+import { errorName } from './clientErrors';
 import { sendClientReport } from './clientReport';
 import { DUPLICATE_IDENTITY, enterRoom, type RoomStay } from './enterRoom';
-import { errorName, webAudioMixOption } from './localMedia';
+import { webAudioMixOption } from './mediaRoom';
 import type { OwnDevices } from './ownDevices';
 
 /** Where a join stands. "replaced": the same person came in from another device or page. */

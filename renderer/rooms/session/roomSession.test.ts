@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest';
 import type { MeetingJoin } from '../../core/meetings';
-import { webAudioMixOption } from './localMedia';
-import { checkRoomServerUrl } from './mediaRoom';
+import { checkRoomServerUrl, webAudioMixOption } from './mediaRoom';
 import { buildRoomSession } from './roomSession';
 import {
   isLanguageRequestForMe,
