@@ -66,7 +66,7 @@ const RELAYS: Record<keyof CallServerEvents, Relay> = {
   'phone_number.notice': {},
 };
 
-/** Tells a stranger from a contact whose name they have taken. Never rejects. */
+/** As a notice shows it: a stranger's stands with what tells them from a contact. Never rejects. */
 export async function nameOfCaller(call: Record<string, unknown>): Promise<string> {
   const name = String(call.caller_username ?? '');
   // An ordinary telephone.

@@ -221,9 +221,12 @@ it('keeps the call while the connection is made anew, and ends it with the telep
   await act(async () => {
     room.leave('telephone-1');
     room.state = 'reconnecting';
+    room.emit('reconnecting');
   });
-  expect(shown().state).toBe('talking');
+  expect(shown()).toMatchObject({ state: 'talking', isCut: true });
   room.state = 'connected';
+  await act(async () => room.emit('reconnected'));
+  expect(shown().isCut).toBe(false);
   room.join('telephone-1');
   await act(async () => room.leave('telephone-1'));
   await vi.waitFor(() => expect(shown().state).toBe('idle'));
