@@ -98,6 +98,10 @@ describe('the call of a group', () => {
 
     const isOver = whenClosed(anas, bens);
     await ana.press(anas, call.endCall);
+    // He has not pressed, and may want to keep what was said.
+    await bens.getByText(ben.texts.call.callEnded).waitFor();
+    await bens.getByRole('button', { name: ben.texts.call.translationPanel.download }).waitFor();
+    await ben.press(bens, ben.texts.common.close);
     await isOver;
     await areFree(callers.service, ...callers.users);
   });

@@ -12,7 +12,9 @@ export async function showRunningMeeting(): Promise<boolean> {
   const { meetingWindow } = desktopApi;
   await meetingWindow.focus();
   if (isWindowTaken('meeting')) return true;
-  if (!(await askForPlace('meeting', meetingWindow.onWindowClosed))) return true;
+  const isFree = await askForPlace('meeting', meetingWindow.onWindowClosed);
+  // After a crash its page goes on with the meeting.
+  if (!isFree || isWindowTaken('meeting')) return true;
   await meetingWindow.close();
   return false;
 }
