@@ -367,12 +367,28 @@ it.each([
   expect(service.count(LEAVE)).toBe(leaveRequests);
 });
 
-it('keeps what was said in a call that ends by itself until it is saved, or the window closed', async () => {
+async function openTranslatedCall() {
   service.replies[JOIN] = { body: { ...answerWith().body, translation_enabled: true } };
   const room = await openCall();
   room.join('ben');
   const said = { type: 'original_transcript', original_text: 'Hola', original_language: 'es' };
   await act(async () => room.receive(said, 'ben', TRANSCRIPT_TOPIC));
+  return room;
+}
+
+it('closes the window of a call that ended by itself a minute later, if nobody saves what was said', async () => {
+  await openTranslatedCall();
+  vi.useFakeTimers();
+  await hear('group_call_ended', { call_session_id: 's1' });
+  await act(() => vi.advanceTimersByTimeAsync(50_000));
+  expect(closeWindow).not.toHaveBeenCalled();
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
+});
+
+it('keeps what was said in a call that ends by itself until it is saved, or the window closed', async () => {
+  const room = await openTranslatedCall();
   await hear('group_call_ended', { call_session_id: 's1' });
   await reads(call.translationPanel.download);
   expect([room.state, closeWindow.mock.calls]).toEqual(['disconnected', []]);

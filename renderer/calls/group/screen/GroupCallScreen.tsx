@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import { useConversation } from '../../../core/sound';
@@ -10,6 +10,8 @@ import { GroupCallSource } from '../GroupCallSource';
 import { GroupCallRoom, type SpokenWords } from './GroupCallRoom';
 import { useGroupCallSession } from './useGroupCallSession';
 import './GroupCallScreen.css';
+
+const TIME_TO_SAVE_MS = 60_000;
 
 export interface GroupCallRouteState {
   groupId?: string;
@@ -72,9 +74,22 @@ export function GroupCallScreen() {
   );
 }
 
+/** Closes by itself, but leaves who wants to keep what was said the time to save it. */
 function GroupCallOver(props: { unsavedWords: SpokenWords | null; onClose(): void }) {
   const { unsavedWords, onClose } = props;
   const { t } = useTranslation();
+  const [isSaving, setIsSaving] = useState(false);
+  const close = useEffectEvent(onClose);
+  const isWaiting = unsavedWords !== null && !isSaving;
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setTimeout(close, TIME_TO_SAVE_MS);
+    return () => clearTimeout(timer);
+  }, [isWaiting]);
+  const save = () => {
+    setIsSaving(true);
+    unsavedWords?.save();
+  };
   return (
     <main className="group-call-message stage">
       <p role="status">{t('call.callEnded')}</p>
@@ -83,7 +98,7 @@ function GroupCallOver(props: { unsavedWords: SpokenWords | null; onClose(): voi
           <Button variant="outline" onClick={onClose}>
             {t('common.close')}
           </Button>
-          <Button variant="link" onClick={unsavedWords.save}>
+          <Button variant="link" onClick={save}>
             <Download size={16} />
             {t('call.translationPanel.download')}
           </Button>
