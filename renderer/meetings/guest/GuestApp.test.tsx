@@ -289,19 +289,6 @@ it('is let in by either way, changes both languages at once, and says goodbye', 
   });
 });
 
-it('says goodbye to the service also when the page goes', async () => {
-  service.replies[JOIN] = letIn('g1', 'pass');
-  await open(`/j/${CODE}`);
-  const goodbyes = () => service.count('POST /scheduled-meetings/m1/guest-leave');
-  await fillIn('Zoe');
-  window.dispatchEvent(new Event('pagehide'));
-  expect(goodbyes()).toBe(0);
-  await screen.press(texts.join);
-  await screen.reads('the room');
-  window.dispatchEvent(new Event('pagehide'));
-  expect(goodbyes()).toBe(1);
-});
-
 it.each([
   ['service', () => tell('meeting_ended', { meeting_id: 'm1' })],
   ['room', () => act(async () => leave({ ended: true }))],

@@ -67,14 +67,6 @@ export function GuestStay(props: GuestStayProps) {
   const silence = useEffectEvent(() => change(SILENT_AND_UNSEEN));
   // Who is let in while they are asleep, too, comes back neither heard nor seen.
   useEffect(() => onSleep(() => silence()), []);
-  // Some browsers cut the room's line before the page can say goodbye there: the others would look at a
-  // still picture until the service has given up hope.
-  const tellGoodbye = useEffectEvent(() => session && sendGuestLeave(meetingId, guestJwt));
-  useEffect(() => {
-    const leaveWithPage = () => void tellGoodbye();
-    addEventListener('pagehide', leaveWithPage);
-    return () => removeEventListener('pagehide', leaveWithPage);
-  }, []);
   const leave = () => props.onLeave(latestPreferences.current);
   const renewPass = ({ guestJwt, guestJwtExpiresAt }: RenewedPass) => {
     // The answer may come when this guest has left and somebody else has joined from the page.
@@ -195,6 +187,7 @@ export function GuestStay(props: GuestStayProps) {
             onListenLanguageChange={changeListenLanguage}
             onReconnected={onMeetingChange}
             onLeave={(how) => (how?.ended ? moveOn('ended') : leave())}
+            onPageGone={() => sendGuestLeave(meetingId, guestJwt)}
             onHangUp={() => {
               change(SILENT_AND_UNSEEN);
               GuestCredentialStore.forgetInTab(joinCode);

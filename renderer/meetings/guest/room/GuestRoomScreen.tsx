@@ -26,6 +26,7 @@ export interface GuestRoomScreenProps {
   onReconnected(): void;
   /** The guest is out of the room, whatever the reason. */
   onLeave(how?: RoomLeaving): void;
+  onPageGone: RoomViewProps['onPageGone'];
   /** The guest wants to be out; `onLeave` follows. */
   onHangUp(): void;
 }
@@ -71,6 +72,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
           props.onReconnected();
         }}
         onLeave={onLeave}
+        onPageGone={props.onPageGone}
         onHangUp={props.onHangUp}
       />
       <DialogHost />

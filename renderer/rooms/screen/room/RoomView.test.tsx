@@ -130,6 +130,17 @@ it.each([
   await unmount();
 });
 
+it('tells that the page goes, but not when the person is in the room with another one', async () => {
+  const onPageGone = vi.fn();
+  const { unmount, room } = await open({ onPageGone });
+  window.dispatchEvent(new Event('pagehide'));
+  expect(onPageGone).toHaveBeenCalledOnce();
+  await act(async () => room.emit('disconnected', 2));
+  window.dispatchEvent(new Event('pagehide'));
+  expect(onPageGone).toHaveBeenCalledOnce();
+  await unmount();
+});
+
 it('gives way to the next meeting once it is over, and asks first where something would be lost', async () => {
   vi.spyOn(HTMLDialogElement.prototype, 'showModal').mockReturnValue();
   const { container, press, unmount, room } = await open();

@@ -52,6 +52,8 @@ export interface RoomViewProps {
   onRoleChange?(role: MeetingRole): void;
   /** After a loss. */
   onReconnected?(): void;
+  /** The person's page goes, and takes them out of the room. */
+  onPageGone?(): void;
   /** The person hung up; `onLeave` follows. */
   onHangUp?(): void;
 }

@@ -99,7 +99,17 @@ export function useRoomState(props: RoomViewProps) {
     join.leave();
     props.onLeave();
   };
-  useConversation('meeting', join.phase === 'connecting' || join.phase === 'joined', hangUp);
+  const isInRoom = join.phase === 'connecting' || join.phase === 'joined';
+  useConversation('meeting', isInRoom, hangUp);
+  // Some browsers cut the room's line before the page can say goodbye there: the others would look at a
+  // still picture for long. Who is in the room with another page by now stays.
+  const tellPageGone = useEffectEvent(() => props.onPageGone?.());
+  useEffect(() => {
+    if (!isInRoom) return;
+    const tell = () => tellPageGone();
+    addEventListener('pagehide', tell);
+    return () => removeEventListener('pagehide', tell);
+  }, [isInRoom]);
 
   return {
     props,
