@@ -2,6 +2,7 @@ import i18next from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { desktopApi } from '../../../core/desktop';
+import { wait } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
@@ -51,7 +52,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
       return;
     }
     // It would take the words that say why along.
-    if (afterMs) await new Promise((resolve) => setTimeout(resolve, afterMs));
+    if (afterMs) await wait(afterMs);
     await desktopApi.callWindow.close();
   };
   const end = async ({ call_session_id }: PlacedVideoCall) => {
