@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { wait } from '../../../core/helpers';
+import { useLatest } from '../../session';
 import type { RoomViewProps } from './roomViewProps';
 
 const ASK_AGAIN_MS = 3000;
@@ -11,6 +12,8 @@ export function useListenLanguage(props: RoomViewProps) {
   const [wanted, setWanted] = useState<string | null>(null);
   const [isRejected, setIsRejected] = useState(false);
   const newest = useRef<AbortController>(undefined);
+  // A guest may have a new pass by the time that the line is back.
+  const ask = useLatest(props.onListenLanguageChange);
   useEffect(() => () => newest.current?.abort(), []);
   const language = taken || props.session.listenLanguage || props.listenLanguage;
 
@@ -22,10 +25,10 @@ export function useListenLanguage(props: RoomViewProps) {
     newest.current = own;
     setIsRejected(false);
     setWanted(code);
-    let isTaken = await props.onListenLanguageChange(code);
+    let isTaken = await ask.current(code);
     while (isTaken === undefined && !own.signal.aborted) {
       await wait(ASK_AGAIN_MS, own.signal);
-      if (!own.signal.aborted) isTaken = await props.onListenLanguageChange(code);
+      if (!own.signal.aborted) isTaken = await ask.current(code);
     }
     if (own.signal.aborted) return false;
     setWanted(null);
