@@ -123,7 +123,7 @@ function watchPresses(): void {
   window.addEventListener('mousedown', watchFocus, true);
 
   function note({ target }: Event): void {
-    const control = (target as Element).closest('button, a, label, input, [role=option]');
+    const control = (target as Element).closest('button, a, label, input, select, [role=option]');
     // A click on a label is followed by that of its field, and one to attach something by a file's.
     const isAgain =
       control?.matches('label *, [id], [type=file]') && control.matches('input, select');
