@@ -106,7 +106,8 @@ async function ring({ ana, ben }: TwoCallers) {
   await ana.press(ana.main, ana.texts.call.callTo.replace('{{name}}', 'ben'));
   await ben.main
     .getByRole('button', { name: ben.texts.incomingCall.accept, exact: true })
-    .waitFor();
+    // What has just appeared takes no press for a moment, which is no part of answering.
+    .click({ trial: true });
 }
 
 async function hangUp({ ana }: TwoCallers): Promise<void> {
