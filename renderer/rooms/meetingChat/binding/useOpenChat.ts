@@ -24,6 +24,8 @@ const LONGEST_PAUSE_MS = 60_000;
 export function useOpenChat(meetingId: string | undefined): { state: State; actions: Actions } {
   const [state, setState] = useState(NOTHING);
   const [attempt, setAttempt] = useState(0);
+  /** Without a success in between. */
+  const failures = useRef(0);
   const handle = useRef<MeetingChatHandle>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt opens the chat anew.
@@ -37,8 +39,12 @@ export function useOpenChat(meetingId: string | undefined): { state: State; acti
         // A later page may be on its way.
         change({ messages, unavailable: null, ...(isOpening && { trayendoAntiguos: false }) });
         isOpening = false;
+        failures.current = 0;
       },
-      onUnavailable: (unavailable) => change({ unavailable, trayendoAntiguos: false }),
+      onUnavailable(unavailable) {
+        change({ unavailable, trayendoAntiguos: false });
+        failures.current += 1;
+      },
     });
     handle.current = opened;
     return () => {
@@ -55,7 +61,7 @@ export function useOpenChat(meetingId: string | undefined): { state: State; acti
   });
   useEffect(() => {
     if (!isToBeOpenedAgain) return;
-    const pauseMs = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** attempt);
+    const pauseMs = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (failures.current - 1));
     const timer = setTimeout(() => setAttempt(attempt + 1), pauseMs);
     return () => clearTimeout(timer);
   }, [isToBeOpenedAgain, attempt]);
