@@ -137,6 +137,22 @@ it('lets a person be in a room only once', async () => {
   expect(events).toEqual(['ana came']);
 });
 
+it('keeps a person at the device at which they entered last, whichever line comes back later', async () => {
+  const older = passFor('ana');
+  const laptop = openLine(rooms, older);
+  await until(() => expect(laptop.heard()[0]).toBe('join'));
+  const desk = await join('ana');
+  for (const request of [{}, { reconnect: true, participantSid: desk.sid() }]) {
+    const again = openLine(rooms, older, request);
+    await until(() => expect(again.socket.readyState).toBe(again.socket.CLOSED));
+    expect(again.heard()).toEqual(request.reconnect ? ['leave'] : ['join', 'leave']);
+  }
+  expect(desk.socket.readyState).toBe(desk.socket.OPEN);
+  const back = await join('ana');
+  await until(() => expect(desk.heard()).toContain('leave'));
+  expect(back.socket.readyState).toBe(back.socket.OPEN);
+});
+
 it('lets nobody back in with the pass that they had when they were sent away', async () => {
   const pass = passFor('ana');
   const ana = openLine(rooms, pass);
