@@ -134,6 +134,8 @@ describe('the running application', () => {
     shell.fire('resume');
     expect(main?.sent.map(({ channel }) => channel)).toEqual([
       'system-suspended',
+      // The line to the page may have been down for the first one.
+      'system-suspended',
       'system-resumed',
     ]);
   });

@@ -140,13 +140,18 @@ export async function startMainProcess(
     registerDeviceName(shell);
     if (app.isPackaged) startUpdater(shell, settings.updateFeed);
 
+    // Each conversation has a window of its own, and nobody is heard in it after the sleep.
+    const tellOfSleep = () => {
+      for (const window of shell.windows.all()) window.send('system-suspended');
+    };
     shell.power.onSuspend(() => {
       console.log('💤 [MAIN] Sistema entrando en suspensión');
-      // Each conversation has a window of its own, and nobody is heard in it after the sleep.
-      for (const window of shell.windows.all()) window.send('system-suspended');
+      tellOfSleep();
     });
     shell.power.onResume(() => {
       console.log('⏰ [MAIN] Sistema reanudado desde suspensión');
+      // The engine hears of the sleep as well, and drops its lines: the first word may be lost with them.
+      tellOfSleep();
       mainWindow()?.send('system-resumed');
     });
     app.onActivate(showMainWindow);

@@ -40,7 +40,7 @@ export interface Tavio {
   readonly process: ChildProcess;
   /** A computer that sleeps: all of the application stands still, the engine included. */
   fallAsleep(): void;
-  wakeUp(): void;
+  wakeUp(): Promise<void>;
   /** Ends it as the end of the desktop session does; resolves with the exit code. */
   quit(): Promise<number | null>;
 }
@@ -88,6 +88,7 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
   }
   let browser: Promise<Browser> | undefined;
   const heard = new WeakSet<Page>();
+  let asleepSinceMs = 0;
 
   function signal(name: 'SIGSTOP' | 'SIGCONT'): void {
     const found = execFileSync('pgrep', ['-f', userData], { encoding: 'utf8' });
@@ -97,8 +98,16 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
   }
 
   const tavio: Tavio = {
-    fallAsleep: () => signal('SIGSTOP'),
-    wakeUp: () => signal('SIGCONT'),
+    fallAsleep() {
+      signal('SIGSTOP');
+      asleepSinceMs = performance.now();
+    },
+    async wakeUp() {
+      const sleptMs = performance.now() - asleepSinceMs;
+      signal('SIGCONT');
+      const pages = (await browser)?.contexts().flatMap((context) => context.pages()) ?? [];
+      await Promise.all(pages.map((page) => page.evaluate(forgetTime, sleptMs)));
+    },
     userData,
     process: child,
     log: () => log,
@@ -148,6 +157,12 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
     },
   };
   return tavio;
+}
+
+/** The engine's own clock stands still in a sleep, and goes on where processes are only stopped. */
+function forgetTime(sleptMs: number): void {
+  const { now } = performance;
+  performance.now = () => now.call(performance) - sleptMs;
 }
 
 async function retry<Value>(attempt: () => Promise<Value>): Promise<Value> {

@@ -51,7 +51,7 @@ afterAll(async () => {
 async function sleep(): Promise<void> {
   ana.fallAsleep();
   await ben.main.waitForTimeout(25_000);
-  ana.wakeUp();
+  await ana.wakeUp();
 }
 
 type Windows = readonly [anas: Page, bens: Page];

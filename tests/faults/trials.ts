@@ -135,7 +135,7 @@ export async function createFaultTrials() {
         } else if (fault === 'asleep') {
           victim.fallAsleep();
           await live(others);
-          victim.wakeUp();
+          await victim.wakeUp();
         } else if (fault === 'without a service') {
           await service.restart(() => live(people));
         } else {
