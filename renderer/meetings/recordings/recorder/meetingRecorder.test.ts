@@ -150,6 +150,19 @@ it('says that it waits for no call any more once the computer has slept', async 
   stopListening();
 });
 
+it.each([
+  ['that ran', () => {}, 'a · En pausa'],
+  ['that a call had paused', () => beginCall(), 'a · En pausa'],
+  ['that its person had paused', () => MeetingRecorder.pausar(), undefined],
+])('tells after a sleep of a recording %s', async (_which, before, words) => {
+  await MeetingRecorder.empezar('a');
+  before();
+  fallAsleep();
+  expect(notice()).toBeUndefined();
+  await pass(6);
+  expect(notice()).toBe(words);
+});
+
 it('goes on only when the last of several calls is over', async () => {
   await MeetingRecorder.empezar('a');
   const endOther = MicrophoneArbiter.begin('call');

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { desktopApi } from '../../../core/desktop';
-import { withinTime } from '../../../core/helpers';
+import { isWindowActive, withinTime } from '../../../core/helpers';
 import { logger } from '../../../core/log';
 import { onSleep } from '../../../core/onSleep';
 import {
@@ -25,6 +25,8 @@ import { tellOfRecording } from './tellOfRecording';
 const CHUNK_MS = 3000;
 const TICK_MS = 100;
 const PROGRESS_WRITE_SECONDS = 5;
+/** A computer waits no longer for those who hear that it is about to sleep. */
+const ASLEEP_WITHIN_MS = 6000;
 const LONGEST_STOP_MS = 4000;
 const BITS_PER_SECOND = 32_000;
 /** Voices lie below it. */
@@ -219,7 +221,7 @@ function run(recording: NewRecording, microphone: Microphone, isSameAccount: () 
     isSameAccount,
     stopCounting() {},
     // At home it would go on, with nobody in sight of it.
-    stopSleepWatch: onSleep(MeetingRecorder.pausar),
+    stopSleepWatch: onSleep(() => pauseForSleep(recording)),
     secondsBefore: 0,
     runsSince: 0,
     secondsWritten: 0,
@@ -234,6 +236,22 @@ function run(recording: NewRecording, microphone: Microphone, isSameAccount: () 
   publish({ ...IDLE, grabando: true, quedan, id: recording.id });
   count(running);
   logger.general.log(`[Actas] Grabando ${recording.id} en ${mimeType}`);
+}
+
+function pauseForSleep(recording: NewRecording): void {
+  const isPausedByPerson = status.pausada && !MicrophoneArbiter.laPausoUnaLlamada();
+  MeetingRecorder.pausar();
+  if (isPausedByPerson) return;
+  const isStill = () => running?.recording === recording && status.pausada;
+  const tell = () => {
+    if (isStill()) tellOfRecording(recording.nombre, i18next.t('actas.record.paused'));
+  };
+  // Timers stand still with the computer: it is awake by then, if it was about to sleep.
+  setTimeout(() => {
+    tell();
+    // Behind a locked screen the window's own words have passed before anybody can read them.
+    if (!isWindowActive()) addEventListener('focus', tell, { once: true });
+  }, ASLEEP_WITHIN_MS);
 }
 
 /** Counts by the clock: on a busy computer ticks come late. An untouched one would fall asleep. */

@@ -28,10 +28,11 @@ export function RecordingStrip({ onStop }: { onStop(): void }) {
         </strong>
         <span className="recording-strip-clock">{formatClock(segundos)}</span>
       </div>
+      {/* It moves ten times a second, for hours: neither the layout nor a transition may take part. */}
       <div className="recording-strip-meter" aria-hidden>
         {METER_WEIGHTS.map((weight, bar) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the bars stay where they are
-          <span key={bar} style={{ height: 6 + (nivel / 100) * 38 * weight }} />
+          <span key={bar} style={{ scale: `1 ${0.14 + (nivel / 100) * 0.86 * weight}` }} />
         ))}
       </div>
       <p>
