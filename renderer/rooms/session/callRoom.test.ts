@@ -71,6 +71,20 @@ it.each([
   await unmount();
 });
 
+it('goes on telling of a broken line when the server only finds it poor', async () => {
+  const onConnectionQualityChanged = vi.fn();
+  const { connect, unmount } = await open({ onConnectionQualityChanged });
+  await connect();
+  const [room] = rooms as [FakeRoom];
+  room.emit('reconnecting');
+  room.emit('connectionQualityChanged', 'lost', room.localParticipant);
+  expect(onConnectionQualityChanged).toHaveBeenLastCalledWith('reconnecting');
+  room.emit('reconnected');
+  room.emit('connectionQualityChanged', 'poor', room.localParticipant);
+  expect(onConnectionQualityChanged).toHaveBeenLastCalledWith('poor');
+  await unmount();
+});
+
 it('tells the voices of people apart from those of the service', async () => {
   const onOtherSpeakingChanged = vi.fn();
   const { connect, unmount } = await open({ onOtherSpeakingChanged });

@@ -66,6 +66,7 @@ export class CallRoom {
   /** Also while it is being joined. */
   private stay: RoomStay | null = null;
   private people: RemoteParticipant[] = [];
+  private isBroken = false;
 
   constructor(
     private readonly devices: OwnDevices,
@@ -91,9 +92,13 @@ export class CallRoom {
       },
       devices: this.devices,
       listen: (room) => this.listen(room),
-      onBreak: (isBroken) => this.tellQuality(isBroken ? 'reconnecting' : 'good'),
+      onBreak: (isBroken) => {
+        this.isBroken = isBroken;
+        this.tellQuality(isBroken ? 'reconnecting' : 'good');
+      },
     });
     this.stay = stay;
+    this.isBroken = false;
     const isGone = () => this.stay !== stay;
     this.set({ isConnecting: true, error: null });
     try {
@@ -145,7 +150,8 @@ export class CallRoom {
         if (room.state === 'connected') this.tellDeparture(room, participant);
       },
       connectionQualityChanged: (quality, participant) => {
-        if (isMe(participant)) this.tellQuality(SHOWN_QUALITIES[quality]);
+        // Some servers still tell how bad a line is through which nothing comes any more.
+        if (isMe(participant) && !this.isBroken) this.tellQuality(SHOWN_QUALITIES[quality]);
       },
       activeSpeakersChanged: (speakers) => {
         const { onLocalSpeakingChanged, onOtherSpeakingChanged } = this.getOptions();

@@ -9,6 +9,7 @@ export {
   heedData,
   listenToRoom,
   preloadRoomClient,
+  stopSharingScreen,
 } from './mediaRoom';
 export { disconnectOutcome } from './meetingRoom';
 export { useOnSocketConnect, useTimeLimitWarning, watchMeetingEnd } from './meetingWatchers';

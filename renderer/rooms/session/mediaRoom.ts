@@ -1,4 +1,10 @@
-import type { Room, RoomConnectOptions, RoomEventCallbacks, RoomOptions } from 'livekit-client';
+import type {
+  LocalTrack,
+  Room,
+  RoomConnectOptions,
+  RoomEventCallbacks,
+  RoomOptions,
+} from 'livekit-client';
 import { API_HOST } from '../../core/constants';
 import { readUrl, withinTime } from '../../core/helpers';
 
@@ -109,6 +115,24 @@ export function stopOwnTracks({ localParticipant }: Room): void {
       // The others still have to stop.
     }
   }
+}
+
+/** Nobody sees the screen any more from this moment on. The client's own way first waits for other devices. */
+export async function stopSharingScreen(room: Room): Promise<void> {
+  const screens = ownTracks(room).filter(({ source }) => isOfScreen(source));
+  for (const screen of screens) screen.stop();
+  await Promise.all(screens.map((screen) => room.localParticipant.unpublishTrack(screen)));
+}
+
+export function isOfScreen(source: string): boolean {
+  return source === 'screen_share' || source === 'screen_share_audio';
+}
+
+/** What the person sends, in the order in which it came into the room; all of it, or of one kind. */
+export function ownTracks({ localParticipant }: Room, kind?: string): LocalTrack[] {
+  return [...localParticipant.trackPublications.values()].flatMap(({ source, track }) =>
+    track && (!kind || source === kind) ? [track] : [],
+  );
 }
 
 function loadRoomClient() {

@@ -17,9 +17,12 @@ export interface DeviceNeeds {
   onTrouble(trouble: DeviceTrouble): void;
   /** The person's one microphone, for which no other may stand in. */
   microphoneId?: string;
-  /** A microphone that was lost is on again once it is back. */
+  /** There is no button: a microphone that failed is on again as soon as it can be. */
   comesBack?: boolean;
 }
+
+/** One that opens only to fail again within this time is no news. */
+const TRIAL_MS = 20_000;
 
 type Watcher = (kind: MediaKind, isPress: boolean) => void;
 
@@ -32,8 +35,12 @@ export class OwnDevices {
   private readonly watchers = new Set<Watcher>();
   /** Who has the microphone instead. */
   private borrower: object | null = null;
-  /** A microphone that failed, and whether it was seen to be gone. */
-  private lost: { isGone: boolean } | null = null;
+  /** How often something has decided about each of them. */
+  private readonly decisions = { microphone: 0, camera: 0 };
+  /** Those that are off only because they can't be had. */
+  private failed: DeviceWishes = { microphone: false, camera: false };
+  /** When a microphone that had failed was last tried again by itself. */
+  private triedAgainAt = Number.NEGATIVE_INFINITY;
 
   constructor(
     first: DeviceWishes,
@@ -43,6 +50,12 @@ export class OwnDevices {
   }
 
   getWishes = (): DeviceWishes => this.wishes;
+
+  /** As the person has left them: what can't be had isn't off by their choice. */
+  getChoice = (): DeviceWishes => ({
+    microphone: this.wishes.microphone || this.failed.microphone,
+    camera: this.wishes.camera || this.failed.camera,
+  });
 
   /** Hears of each change, and whether the person has pressed. */
   onChange = (watcher: Watcher): (() => void) => {
@@ -75,8 +88,17 @@ export class OwnDevices {
   fail(kind: MediaKind, failure: string, isAnswer = false): void {
     if (!this.wishes[kind]) return;
     this.wish(kind, false);
-    if (kind === 'microphone') this.lost = { isGone: false };
+    this.failed = { ...this.failed, [kind]: true };
+    if (kind === 'microphone' && performance.now() - this.triedAgainAt < TRIAL_MS) return;
     this.needs.onTrouble({ kind, failure, isAnswer });
+  }
+
+  /** Answers how to turn on what has just failed, unless something has decided about it since. */
+  keepWish(kind: MediaKind): () => void {
+    const latest = this.decisions[kind];
+    return () => {
+      if (this.decisions[kind] === latest) this.wish(kind, true);
+    };
   }
 
   /** As long as the conversation lasts: who comes back from a sleep is neither heard nor seen. */
@@ -99,17 +121,16 @@ export class OwnDevices {
     );
     if (!isThere) {
       this.fail('microphone', 'NotFoundError');
-      if (this.lost) this.lost.isGone = true;
-    } else if (comesBack && this.lost?.isGone) {
+    } else if (comesBack && this.failed.microphone) {
+      this.triedAgainAt = performance.now();
       this.wish('microphone', true);
     }
   }
 
   private wish(kind: MediaKind, isOn: boolean, isPress = false): void {
-    if (kind === 'microphone') {
-      this.borrower = null;
-      this.lost = null;
-    }
+    if (kind === 'microphone') this.borrower = null;
+    this.failed = { ...this.failed, [kind]: false };
+    this.decisions[kind] += 1;
     this.wishes = { ...this.wishes, [kind]: isOn };
     for (const tell of [...this.watchers]) tell(kind, isPress);
   }

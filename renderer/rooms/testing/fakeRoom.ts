@@ -206,7 +206,11 @@ class FakeTrack {
 interface OwnPublication {
   kind: Kind;
   source: string;
-  track: { source: string; mediaStreamTrack: { readyState: string }; stop(): void };
+  track: {
+    source: string;
+    mediaStreamTrack: { readyState: string; enabled: boolean };
+    stop(): void;
+  };
 }
 
 class FakeLocalParticipant extends Emitter {
@@ -264,7 +268,7 @@ class FakeLocalParticipant extends Emitter {
   }
 
   private publish(kind: Kind, source: string): void {
-    const mediaStreamTrack = { readyState: 'live' };
+    const mediaStreamTrack = { readyState: 'live', enabled: true };
     const stop = () => {
       mediaStreamTrack.readyState = 'ended';
       this.trackPublications.delete(kind);

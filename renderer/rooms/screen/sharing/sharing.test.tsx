@@ -54,7 +54,6 @@ async function open(startCapture: () => Promise<object> = async () => aScreen('w
     createScreenTracks: capture,
     publishTrack: vi.fn(async (_screen: object) => {}),
     unpublishTrack: vi.fn(async (_screen: object) => {}),
-    setScreenShareEnabled: vi.fn(async (_on: boolean) => {}),
     getTrackPublication: vi.fn((): object | undefined => undefined),
   };
   Object.assign(room.localParticipant, me);
@@ -110,10 +109,16 @@ describe('sharing from the desktop', () => {
     ['monitor', 1],
     ['window', 0],
   ])('shows a private call on no shared %s', async (surface, ended) => {
-    const { me, shown } = await open(async () => aScreen(surface));
-    me.getTrackPublication.mockReturnValue({ track: aScreen(surface) });
+    const { me, room, shown } = await open(async () => aScreen(surface));
+    const shared = {
+      source: 'screen_share',
+      track: { ...aScreen(surface), source: 'screen_share' },
+    };
+    me.getTrackPublication.mockReturnValue(shared);
+    room.localParticipant.trackPublications.set('screen', shared as never);
     await act(async () => MicrophoneArbiter.begin('call')());
-    expect(me.setScreenShareEnabled).toHaveBeenCalledTimes(ended);
+    expect(shared.track.stop).toHaveBeenCalledTimes(ended);
+    expect(me.unpublishTrack).toHaveBeenCalledTimes(ended);
 
     // One that isn't seen yet, too.
     me.getTrackPublication.mockReturnValue(undefined);
