@@ -1,4 +1,4 @@
-import { act } from 'react';
+import { act, useImperativeHandle } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import es from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
@@ -6,6 +6,7 @@ import { showErrorNotice } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, type Reply } from '../../core/testing';
+import type { SpokenWords } from '../../rooms/entrance';
 import { GuestApp } from './GuestApp';
 import type { GuestRoomScreenProps } from './room/GuestRoomScreen';
 
@@ -14,11 +15,14 @@ let leave: GuestRoomScreenProps['onLeave'];
 /** What it says of microphone and camera. */
 let tellDevices: GuestRoomScreenProps['onPreferencesChange'];
 
+let said: SpokenWords | null = null;
+
 /** What the room's "I speak and listen" does, and its red button. */
 vi.mock('./room/GuestRoomScreen', () => ({
   default: ({ session, guest, ...props }: GuestRoomScreenProps) => {
     leave = props.onLeave;
     tellDevices = props.onPreferencesChange;
+    useImperativeHandle(props.words, () => said as SpokenWords);
     const speakGerman = () => {
       props.onPreferencesChange({ spokenLanguage: 'de' });
       void props.onListenLanguageChange('de');
@@ -352,6 +356,51 @@ it('opens the devices again as they stood in the room, and after the red button 
   expect(switches()).toEqual([true, false]);
   // The camera's lamp stays dark.
   expect(openDevices.mock.calls).toEqual([[{ audio: true, video: false }]]);
+});
+
+it('keeps a guest muted whose phone loads the page anew, until they have hung up', async () => {
+  service.replies[JOIN] = letIn('g1', 'pass');
+  const isOn = () => screen.find(meetings.prejoin.microphone).getAttribute('aria-pressed');
+  const enter = async () => {
+    await open(`/j/${CODE}`);
+    await screen.reads(texts.yourName);
+  };
+  await enter();
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  await act(async () => tellDevices({ micEnabled: false, cameraEnabled: true }));
+  await screen.unmount();
+  await enter();
+  expect(isOn()).toBe('false');
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  await screen.press('the room');
+  await screen.unmount();
+  await enter();
+  expect(isOn()).toBe('true');
+});
+
+it('lets a guest save for a minute what was said in a meeting that has ended', async () => {
+  service.replies[JOIN] = letIn('g1', 'pass');
+  await open(`/j/${CODE}`);
+  await fillIn('Zoe');
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  await tell('meeting_ended', { meeting_id: 'm1' });
+  expect(screen.findAll(es.call.translationPanel.download)).toEqual([]);
+  await screen.unmount();
+
+  said = { isSaved: () => false, save: vi.fn() };
+  await open(`/j/${CODE}`);
+  await screen.press(texts.join);
+  await screen.reads('the room');
+  await tell('meeting_ended', { meeting_id: 'm1' });
+  await screen.press(es.call.translationPanel.download);
+  expect(said.save).toHaveBeenCalledOnce();
+  await pass(60_000);
+  expect(screen.findAll(es.call.translationPanel.download)).toEqual([]);
+  said = null;
 });
 
 it('leaves the next guest their own pass when an answer for the one before comes late', async () => {

@@ -6,14 +6,21 @@ import { onSleep } from '../../core/onSleep';
 import { setSocketGuestToken } from '../../core/session';
 import { stayAwake } from '../../core/stayAwake';
 import { ErrorBoundary, type MediaChoice, Spinner } from '../../core/ui';
-import { buildRoomSession, sendClientReport, useMeetingRoomEvents } from '../../rooms/entrance';
+import {
+  buildRoomSession,
+  type SpokenWords,
+  sendClientReport,
+  useMeetingRoomEvents,
+} from '../../rooms/entrance';
 import {
   checkAdmission,
+  forgetGuestDevices,
   type GuestMeetingInfo,
   isDenialForMe,
   type RenewedPass,
   readRefreshedGuestJwt,
   requestGuestToken,
+  saveGuestDevices,
   sendGuestLeave,
 } from './api';
 import { enterRoom, type GuestEntry, type GuestPreferences, SILENT_AND_UNSEEN } from './guestEntry';
@@ -62,7 +69,17 @@ export function GuestStay(props: GuestStayProps) {
   const change = (changes: Partial<GuestPreferences>) => {
     const changed = { ...latestPreferences.current, ...changes };
     latestPreferences.current = changed;
+    saveGuestDevices(joinCode, changed);
     setGuest((now) => ({ ...now, preferences: changed }));
+  };
+  useEffect(() => saveGuestDevices(joinCode, entry.preferences), [joinCode, entry]);
+  /** What was said goes with the room. */
+  const words = useRef<SpokenWords>(null);
+  const [unsavedWords, setUnsavedWords] = useState<SpokenWords | null>(null);
+  const end = () => {
+    const { current: said } = words;
+    if (said && !said.isSaved()) setUnsavedWords(said);
+    moveOn('ended');
   };
   const silence = useEffectEvent(() => change(SILENT_AND_UNSEEN));
   // Who is let in while they are asleep, too, comes back neither heard nor seen.
@@ -114,7 +131,7 @@ export function GuestStay(props: GuestStayProps) {
     onAdmitted: enter,
     onDenied: (denial) => isDenialForMe(denial, guest) && moveOn('denied'),
     onUpdated: onMeetingChange,
-    onEnded: () => moveOn('ended'),
+    onEnded: end,
   });
   const { isConnected, hasConnected, retrySocket } = socket;
   useOnReconnect(isConnected, props.onReconnected);
@@ -165,6 +182,7 @@ export function GuestStay(props: GuestStayProps) {
         isConnected={isConnected}
         hasConnected={hasConnected}
         stuck={stuck}
+        unsavedWords={unsavedWords}
         onRetryConnection={() => {
           reset();
           retrySocket();
@@ -183,14 +201,16 @@ export function GuestStay(props: GuestStayProps) {
             title={title}
             translationEnabled={translationEnabled}
             told={told}
+            words={words}
             onPreferencesChange={change}
             onListenLanguageChange={changeListenLanguage}
             onReconnected={onMeetingChange}
-            onLeave={(how) => (how?.ended ? moveOn('ended') : leave())}
+            onLeave={(how) => (how?.ended ? end() : leave())}
             onPageGone={() => sendGuestLeave(meetingId, guestJwt)}
             onHangUp={() => {
               change(SILENT_AND_UNSEEN);
               GuestCredentialStore.forgetInTab(joinCode);
+              forgetGuestDevices(joinCode);
               sendGuestLeave(meetingId, guestJwt);
             }}
           />

@@ -2,6 +2,7 @@ export { useUntranslatedNotice } from './dismissedNotices';
 export { FloatingCaption } from './FloatingCaption';
 export { NoTranslationNotice } from './NoTranslationNotice';
 export * from './panel';
+export { type SpokenWords, TIME_TO_SAVE_MS } from './spokenWords';
 export { toSubtitlesState } from './subtitlesState';
 export { TranslatorNotices } from './TranslatorNotices';
 export { speakerDisplayName } from './transcript';

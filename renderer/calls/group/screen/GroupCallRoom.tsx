@@ -13,6 +13,7 @@ import {
   type CallSession,
   FloatingCaption,
   NoTranslationNotice,
+  type SpokenWords,
   saveTextFile,
   speakerDisplayName,
   TranslationPanel,
@@ -36,12 +37,6 @@ import type { GroupCallRouteState } from './GroupCallScreen';
 import { useAdminBadges } from './useAdminBadges';
 import { useGroupCallMedia } from './useGroupCallMedia';
 import { useGroupNames } from './useGroupNames';
-
-/** All that was said. It can still be saved when the room is gone. */
-export interface SpokenWords {
-  isSaved(): boolean;
-  save(): void;
-}
 
 export interface GroupCallRoomProps {
   ref: Ref<SpokenWords>;

@@ -5,13 +5,11 @@ import { useLocation } from 'react-router';
 import { useConversation } from '../../../core/sound';
 import { Button, Spinner } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
-import { WindowGivesWay } from '../../../rooms';
+import { type SpokenWords, TIME_TO_SAVE_MS, WindowGivesWay } from '../../../rooms';
 import { GroupCallSource } from '../GroupCallSource';
-import { GroupCallRoom, type SpokenWords } from './GroupCallRoom';
+import { GroupCallRoom } from './GroupCallRoom';
 import { useGroupCallSession } from './useGroupCallSession';
 import './GroupCallScreen.css';
-
-const TIME_TO_SAVE_MS = 60_000;
 
 export interface GroupCallRouteState {
   groupId?: string;

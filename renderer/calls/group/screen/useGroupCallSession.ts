@@ -6,7 +6,7 @@ import { logger } from '../../../core/log';
 import { showErrorNotice } from '../../../core/notices';
 import { useLastingEffect } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
-import type { CallSession, CallSource } from '../../../rooms';
+import type { CallSession, CallSource, SpokenWords } from '../../../rooms';
 import { leaveGroupCallWhileLeaving, waitBrieflyFor } from '../../api';
 import { endedText } from '../../oneToOne/callStore';
 import { CLOSE_AFTER_END_MS, closeOrNavigate } from '../../oneToOne/closeOrNavigate';
@@ -15,7 +15,6 @@ import { useWhenPageGoes } from '../../oneToOne/useWhenPageGoes';
 import { GROUP_JOIN_FAILED } from '../GroupCallSource';
 import { forgetGroupCall } from '../openGroupCallWindow';
 import { useGroupCallEnded } from '../useGroupCallEnded';
-import type { SpokenWords } from './GroupCallRoom';
 
 /**
  * The person's part in a group's call, from the join to the one end of its screen. Whatever ends it, the

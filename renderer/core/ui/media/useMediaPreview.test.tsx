@@ -80,9 +80,43 @@ it.each([
   warned.mockRestore();
 });
 
+it('asks again for a device that was refused, and opens nothing that is off', async () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  let isAllowed = false;
+  const getUserMedia = vi.fn(async (wanted: Record<string, boolean>) => {
+    if (!isAllowed) throw new Error('refused');
+    const kinds = Object.keys(wanted).filter((kind) => wanted[kind]);
+    return new FakeStream(kinds.map((kind) => ({ kind, enabled: true, stop() {} })));
+  });
+  const permission = Object.assign(new EventTarget(), { state: 'denied' });
+  const permissions = { query: async () => permission };
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia }, permissions });
+  vi.stubGlobal('MediaStream', FakeStream);
+  const { unmount } = await render(<Preview />);
+  expect(preview.mediaDenied).toBe(true);
+  await act(async () => preview.setCameraEnabled(false));
+  getUserMedia.mockClear();
+  isAllowed = true;
+  await act(async () => preview.setMicEnabled(false));
+  expect(getUserMedia).not.toHaveBeenCalled();
+  await act(async () => preview.setMicEnabled(true));
+  expect(getUserMedia.mock.calls).toEqual([[{ audio: true, video: false }]]);
+  expect(preview.mediaDenied).toBe(false);
+  await unmount();
+
+  isAllowed = false;
+  const again = await render(<Preview />);
+  isAllowed = true;
+  permission.state = 'granted';
+  await act(async () => permission.dispatchEvent(new Event('change')));
+  expect([preview.mediaDenied, preview.missingDevice]).toEqual([false, null]);
+  await again.unmount();
+  warned.mockRestore();
+});
+
 /** The document's own has room for no tracks of a test. */
 class FakeStream extends MediaStream {
-  constructor(tracks: { kind: string }[]) {
+  constructor(tracks: { kind: string }[] = []) {
     super();
     const ofKind = (kind: string) => () => tracks.filter((track) => track.kind === kind);
     const getTracks = () => tracks;

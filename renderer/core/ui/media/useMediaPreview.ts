@@ -28,12 +28,19 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
   const [stream, setStream] = useState<MediaStream>();
   const [micEnabled, setMicEnabled] = useState(atFirst.micEnabled);
   const [cameraEnabled, setCameraEnabled] = useState(atFirst.cameraEnabled);
-  const [{ audio, video }, setWanted] = useState({ audio: false, video: false });
+  const [wanted, setWanted] = useState<Devices>({ audio: false, video: false });
+  const { audio, video } = wanted;
   if ((micEnabled && !audio) || (cameraEnabled && !video)) {
     setWanted({ audio: audio || micEnabled, video: video || cameraEnabled });
   }
   const [mediaDenied, setMediaDenied] = useState(false);
-  const missingDevice = stream ? missingIn(stream, { audio, video }) : null;
+  const missingDevice = stream ? missingIn(stream, wanted) : null;
+  /** Somebody may have allowed since what they had refused. What is off by now isn't opened. */
+  const askAgain = (changes: Partial<MediaChoice>, kind = missingDevice) => {
+    if (!mediaDenied && (!missingDevice || missingDevice !== kind)) return;
+    const choice = { micEnabled, cameraEnabled, ...changes };
+    setWanted({ audio: choice.micEnabled, video: choice.cameraEnabled });
+  };
 
   // Before anyone can see or hear the tracks, so that no switch is late.
   const take = useEffectEvent((granted: MediaStream) => {
@@ -44,10 +51,10 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
   });
 
   useEffect(() => {
-    if (!enabled || !(audio || video)) return;
+    if (!enabled || !(wanted.audio || wanted.video)) return;
     let isStopped = false;
     let own: MediaStream | undefined;
-    requestMedia({ audio, video }).then(
+    requestMedia(wanted).then(
       (granted) => {
         if (isStopped) return stopTracks(granted);
         own = granted;
@@ -63,7 +70,9 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
       if (own) stopTracks(own);
       setStream(undefined);
     };
-  }, [enabled, audio, video]);
+  }, [enabled, wanted]);
+  const heedPermission = useEffectEvent(() => askAgain({}));
+  useEffect(() => watchPermissions(() => heedPermission()), []);
 
   // Who opens their laptop again hasn't looked into the mirror yet.
   useEffect(
@@ -78,8 +87,21 @@ export function useMediaPreview(enabled = true, atFirst = BOTH_ON): MediaPreview
     if (stream) switchTracks(stream, micEnabled, cameraEnabled);
   }, [stream, micEnabled, cameraEnabled]);
 
-  const switches = { micEnabled, cameraEnabled, setMicEnabled, setCameraEnabled };
-  return { videoRef, ...switches, mediaDenied, missingDevice };
+  return {
+    videoRef,
+    micEnabled,
+    cameraEnabled,
+    setMicEnabled(on) {
+      setMicEnabled(on);
+      if (on) askAgain({ micEnabled: on }, 'microphone');
+    },
+    setCameraEnabled(on) {
+      setCameraEnabled(on);
+      if (on) askAgain({ cameraEnabled: on }, 'camera');
+    },
+    mediaDenied,
+    missingDevice,
+  };
 }
 
 interface Devices {
@@ -103,6 +125,19 @@ async function requestMedia(wanted: Devices): Promise<MediaStream> {
     if (tracks.length === 0) throw cause;
     return new MediaStream(tracks);
   }
+}
+
+/** Hears when a device is allowed after it was refused, in browsers that tell it. */
+function watchPermissions(listener: () => void): () => void {
+  const watching = new AbortController();
+  for (const name of ['microphone', 'camera'] as const) {
+    const heed = (permission: PermissionStatus) => {
+      const tell = () => permission.state !== 'denied' && listener();
+      permission.addEventListener('change', tell, { signal: watching.signal });
+    };
+    navigator.permissions?.query({ name }).then(heed, () => {});
+  }
+  return () => watching.abort();
 }
 
 function missingIn(stream: MediaStream, wanted: Devices): MediaPreviewState['missingDevice'] {

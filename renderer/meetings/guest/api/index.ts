@@ -6,7 +6,13 @@ export {
   requestGuestToken,
   sendGuestLeave,
 } from './guestCalls';
-export { readGuestChoices, saveGuestChoices } from './guestChoices';
+export {
+  forgetGuestDevices,
+  readGuestChoices,
+  readGuestDevices,
+  saveGuestChoices,
+  saveGuestDevices,
+} from './guestChoices';
 export { type GuestCallResult, isOutOfReach } from './guestFetch';
 export { type GuestMeetingInfo, type RenewedPass, readRefreshedGuestJwt } from './guestRecords';
 export { type PassState, usePassState } from './usePassState';

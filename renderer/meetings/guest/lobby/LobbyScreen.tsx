@@ -1,7 +1,9 @@
-import { CalendarX, DoorClosed, TriangleAlert } from 'lucide-react';
+import { CalendarX, DoorClosed, Download, TriangleAlert } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatDate, formatDayAndTime, formatTimeHM, serviceNow } from '../../../core/times';
 import { Button, Logo, type VoiceGender } from '../../../core/ui';
+import { type SpokenWords, TIME_TO_SAVE_MS } from '../../../rooms/entrance';
 import { EnteringAsCard } from './EnteringAsCard';
 import { PulsingDoorIcon } from './PulsingDoorIcon';
 import { StatusCard } from './StatusCard';
@@ -23,6 +25,8 @@ interface LobbyScreenProps {
   hasConnected: boolean;
   /** There has been no connection for long. */
   stuck: boolean;
+  /** Of a meeting that has ended. */
+  unsavedWords: SpokenWords | null;
   onRetryConnection(): void;
   /** Back to the form. */
   onRetry(): void;
@@ -54,7 +58,12 @@ function LobbyCard(props: LobbyScreenProps) {
       );
     case 'ended':
       return (
-        <StatusCard icon={<CalendarX size={28} />} title={title} message={t('guest.lobbyEnded')} />
+        <StatusCard
+          icon={<CalendarX size={28} />}
+          title={title}
+          message={t('guest.lobbyEnded')}
+          action={props.unsavedWords && <SaveWords words={props.unsavedWords} />}
+        />
       );
     case 'denied':
       return (
@@ -68,6 +77,22 @@ function LobbyCard(props: LobbyScreenProps) {
     case 'waiting':
       return <WaitingCard {...props} />;
   }
+}
+
+function SaveWords({ words }: { words: SpokenWords }) {
+  const { t } = useTranslation();
+  const [isOffered, setIsOffered] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(setIsOffered, TIME_TO_SAVE_MS, false);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!isOffered) return null;
+  return (
+    <Button variant="link" onClick={() => words.save()}>
+      <Download size={16} />
+      {t('call.translationPanel.download')}
+    </Button>
+  );
 }
 
 function WaitingCard(props: LobbyScreenProps) {

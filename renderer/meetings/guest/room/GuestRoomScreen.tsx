@@ -20,6 +20,7 @@ export interface GuestRoomScreenProps {
   title: string;
   translationEnabled: boolean;
   told: MeetingRoomEvents;
+  words: RoomViewProps['words'];
   onPreferencesChange(changes: Partial<GuestPreferences>): void;
   onListenLanguageChange: RoomViewProps['onListenLanguageChange'];
   /** The room came back after a loss. */
@@ -62,6 +63,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
         knownLanguages={told.declaredLanguages}
         initialMicEnabled={preferences.micEnabled}
         initialCameraEnabled={preferences.cameraEnabled}
+        words={props.words}
         onDevicesChange={onPreferencesChange}
         overlay={<TranslatorNotices told={told} declarationFailed={declaration.failed} />}
         onSpokenLanguageChange={(language) => onPreferencesChange({ spokenLanguage: language })}

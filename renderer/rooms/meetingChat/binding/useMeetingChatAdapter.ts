@@ -51,7 +51,14 @@ export function useMeetingChatAdapter(
       capabilities: { ...CHAT_CAPABILITIES, attach: canAttach },
       canEdit: (item) => canEditMeetingMessage(item, me, serviceNow()),
       canDelete: ({ author }) => canDeleteMeetingMessage(author.id, me),
-      send: (text, { replyToId, linkPreview }) => send(text, replyToId, linkPreview),
+      async send(text, { replyToId, linkPreview }) {
+        const isSameAccount = watchAccount();
+        const result = await send(text, replyToId, linkPreview);
+        if (!result.ok && result.reason === 'not-allowed' && isSameAccount()) {
+          showErrorNotice(i18next.t('call.chat.notAllowed'));
+        }
+        return result;
+      },
       edit,
       async remove(id) {
         const isSameAccount = watchAccount();

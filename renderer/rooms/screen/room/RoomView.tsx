@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useImperativeHandle } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button, Spinner } from '../../../core/ui';
 import { RoomChatProvider } from './RoomChat';
@@ -9,7 +9,7 @@ import { RoomGivesWay } from './RoomGivesWay';
 import { RoomNotices } from './RoomNotices';
 import { RoomPictures } from './RoomPictures';
 import { RoomSidePanel } from './RoomSidePanel';
-import { RoomTranscriptProvider } from './RoomTranscript';
+import { RoomTranscriptProvider, useTranscript } from './RoomTranscript';
 import type { RoomViewProps } from './roomViewProps';
 import { type RoomState, useRoomState } from './useRoomState';
 import { useSaveTranscript } from './useSaveTranscript';
@@ -48,6 +48,7 @@ export function RoomView(props: RoomViewProps) {
             <main className="room">
               <RoomStage state={state} />
               <RoomSidePanel state={state} />
+              <RoomWords state={state} />
               {state.phase !== 'joined' && !state.isGuest && <RoomGivesWay />}
             </main>
           </RoomChatProvider>
@@ -111,6 +112,14 @@ function Leftovers({ state }: { state: RoomState }) {
       {state.panel.available.chat && <RoomChatControl panel={state.panel} />}
     </>
   );
+}
+
+/** Hands out what was said, for who keeps it longer than the room. */
+function RoomWords({ state }: { state: RoomState }) {
+  const { isSaved } = useTranscript();
+  const save = useSaveTranscript(state);
+  useImperativeHandle(state.props.words, () => ({ isSaved, save: () => save?.() }));
+  return null;
 }
 
 interface RoomEndProps {

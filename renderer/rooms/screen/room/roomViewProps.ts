@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import type { MeetingRole } from '../../../core/meetings';
 import type { MediaChoice, VoiceGender } from '../../../core/ui';
+import type { SpokenWords } from '../../captions';
 import type { RoomSession } from '../../session';
 
 /** Absent when the person hung up, or has lost the room. */
@@ -41,8 +42,9 @@ export interface RoomViewProps {
   knownLanguages?: ReadonlyMap<string, string>;
   initialMicEnabled?: boolean;
   initialCameraEnabled?: boolean;
-  /** What the person wants of microphone and camera now. */
+  /** What the person has decided: a device that can't be had counts as on. */
   onDevicesChange?(choice: MediaChoice): void;
+  words?: Ref<SpokenWords>;
   /** The screen's own notices, over the pictures. */
   overlay?: ReactNode;
   /** The room is over for this person. */

@@ -50,6 +50,7 @@ export function useRoomJoin(
   return {
     ...join,
     isOn,
+    getDeviceChoice: devices.getChoice,
     /** The room follows, at once or as soon as it can. */
     switchMedia(kind: MediaKind) {
       setFailedSwitch(null);

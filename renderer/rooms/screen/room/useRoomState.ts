@@ -33,10 +33,12 @@ export function useRoomState(props: RoomViewProps) {
   const { room, subscription } = join;
   const others = useRemoteParticipants(room);
   const { microphone, camera } = join.isOn;
-  const tellDevices = useEffectEvent((micEnabled: boolean, cameraEnabled: boolean) =>
-    props.onDevicesChange?.({ micEnabled, cameraEnabled }),
-  );
-  useEffect(() => tellDevices(microphone, camera), [microphone, camera]);
+  const tellDevices = useEffectEvent(() => {
+    const { microphone: micEnabled, camera: cameraEnabled } = join.getDeviceChoice();
+    props.onDevicesChange?.({ micEnabled, cameraEnabled });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change is told.
+  useEffect(() => tellDevices(), [microphone, camera]);
 
   const names = useMemo(() => {
     const known = others.flatMap(({ identity, name }) => {
