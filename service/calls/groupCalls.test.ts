@@ -83,6 +83,23 @@ it('invites the group, lets its members come and go, and ends with who started i
   expect(history.body.calls[0].participants).toHaveLength(3);
 });
 
+it('goes on without who began it and is taken out of the group, who only hears of its end', async () => {
+  const members = { name: 'Three', member_ids: [ben.id, eva.id, dan.id] };
+  const { group } = (await ask(ana, 'POST', '/groups', members)).body;
+  const call = { group_id: group.id };
+  const heard: string[] = [];
+  (await open(dan)).onAny((event) => event.startsWith('group_call') && heard.push(event));
+  const { call_session, room_name } = (await ask(dan, 'POST', '/calls/group/join', call)).body;
+  for (const user of [ben, eva]) await ask(user, 'POST', '/calls/group/join', call);
+  fake.enter(room_name, dan.id, ben.id, eva.id);
+  const before = [...heard];
+  await ask(ana, 'DELETE', `/groups/${group.id}/members/${dan.id}`);
+  expect(fake.people(room_name)).toEqual([ben.id, eva.id]);
+  await leave(ben, call_session.id);
+  await leave(eva, call_session.id);
+  await expect.poll(() => heard.slice(before.length)).toEqual(['group_call_ended']);
+});
+
 it('rings at nobody who has blocked the only other one of the group', async () => {
   const { group } = (await ask(dan, 'POST', '/groups', { name: 'Two', member_ids: [leo.id] })).body;
   await ask(leo, 'POST', '/blocks', { user_id: dan.id });

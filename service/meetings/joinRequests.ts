@@ -27,7 +27,7 @@ interface Needs {
 /** The ways into a meeting: with an account, as a guest, and once more with another language. */
 export function addJoinRequests(router: Router, needs: Needs): void {
   const { data, meetingRooms, joining, notices, passes, visitors, lobby, roomAddressFor } = needs;
-  const { meetings } = data;
+  const { contacts, meetings } = data;
   const checkPasscode = createPasscodeCheck();
 
   /** A meeting that people can still come into. */
@@ -43,12 +43,14 @@ export function addJoinRequests(router: Router, needs: Needs): void {
     body: Record<string, unknown>,
     who: string,
     isKnown: (meeting: Meeting) => boolean,
+    isShutOut = (_meeting: Meeting) => false,
   ): Promise<{ meeting: Meeting; invitation: Invitation | null } | Answer> {
     const wanted = findOpen(code);
     if (!wanted) return NOT_FOUND;
     const given = passes.readInvitation(textOf(body.invite_token));
     const invitation = given?.meetingId === wanted.id ? given : null;
     if (!invitation && !isKnown(wanted)) {
+      if (isShutOut(wanted)) return NOT_FOUND;
       const refusal = await checkPasscode(wanted, textOf(body.passcode), who);
       if (refusal) return fail(refusal === 'TOO_MANY_TRIES' ? 429 : 403, refusal);
     }
@@ -76,7 +78,9 @@ export function addJoinRequests(router: Router, needs: Needs): void {
     const { user, params, readJson } = call;
     const body = await readJson();
     const isKnown = (meeting: Meeting) => Boolean(meetings.person(meeting.id, user.id));
-    const found = await findFor(params.code, body, user.id, isKnown);
+    // Who is blocked doesn't learn of it.
+    const isBlocked = (meeting: Meeting) => contacts.isBlocked(meeting.organizer_id, user.id);
+    const found = await findFor(params.code, body, user.id, isKnown, isBlocked);
     if ('status' in found) return found;
     const { meeting, invitation } = found;
     const languages = readLanguages(body.spoken_language, body.listen_language);

@@ -180,6 +180,19 @@ it('lets people in by code, begins with the first, and tells who comes and goes'
   expect(late.body.error).toBe('TOO_MANY_TRIES');
 });
 
+it('knows no code for who is blocked by the organizer, unless they are in the meeting', async () => {
+  const { meeting } = await plan({ invite_users: [ben.id] });
+  for (const { id } of [ben, eva]) await ask(ana, 'POST', '/blocks', { user_id: id });
+  const join = async (user: TestUser, code = meeting.join_code) => {
+    const answer = await askMeeting(user, 'POST', `/by-code/${code}/join`, {});
+    return [answer.status, answer.body.error];
+  };
+  expect(await join(eva)).toEqual(await join(eva, '000000000'));
+  expect(await join(ben)).toEqual([200, undefined]);
+  for (const { id } of [ben, eva]) await ask(ana, 'DELETE', `/blocks/${id}`);
+  expect(await join(eva)).toEqual([200, undefined]);
+});
+
 it('begins a meeting at once for whoever wants to meet now', async () => {
   const languages = { spoken_language: 'es', listen_language: 'de' };
   const instant = await askMeeting(ana, 'POST', '/instant', {
@@ -328,8 +341,13 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
     is_expired: false,
   });
 
+  const told = next(await open(ben), 'last_read_update');
   bens.emit('message_read', { message_ids: [first.id], meeting_id: meeting.id });
   await expect.poll(unread).toEqual([[meeting.id, 'Buenas', 0]]);
+  expect(await told).toMatchObject({
+    reader_id: ben.id,
+    last_reads: { [`meeting_${meeting.id}`]: expect.any(Number) },
+  });
   const deleted = next(bens, 'message_deleted');
   anas.emit('delete_message', { message_id: first.id, deleter_id: '', meeting_id: meeting.id });
   expect(await deleted).toMatchObject({ message_id: first.id, meeting_id: meeting.id });
