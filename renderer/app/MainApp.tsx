@@ -10,6 +10,7 @@ import {
   MeetingRemindersListener,
   NotificationHandler,
   TrayTextsSync,
+  useCallsElsewhere,
   useNotificationPermission,
 } from './listeners';
 import { AccountRouter, AppRoutes } from './routes';
@@ -35,6 +36,7 @@ export function MainApp() {
   useSyncAlReconectar(isAuthenticated);
   useConversationListStorageSync();
   useBadge();
+  useCallsElsewhere(isAuthenticated);
   useNotificationPermission();
   useEffect(() => void sweepExpiredEntries(), []);
   useEffect(takeOverDrafts, []);

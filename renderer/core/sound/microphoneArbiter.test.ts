@@ -7,7 +7,8 @@ beforeEach(() => {
 });
 
 /** Who only accepts a call is never refused it: the others give way. */
-const asked = (kind: ConversationKind) => kind === 'meeting' || MicrophoneArbiter.canBegin(kind);
+const asked = (kind: Exclude<ConversationKind, 'callElsewhere'>) =>
+  kind === 'meeting' || MicrophoneArbiter.canBegin(kind);
 
 it.each([
   ['a call', 'call', { call: 'refused', meeting: 'silent', inPerson: 'refused, silent' }],
@@ -53,6 +54,24 @@ it.each(['call', 'meeting', 'inPerson'] as const)(
     expect(silence.mock.calls).toEqual([['voiceNote'], ['player']]);
   },
 );
+
+it('mutes a meeting once for a call at another computer, and nothing else', () => {
+  const silence = vi.fn();
+  const silenced = ['meeting', 'inPerson', 'voiceNote', 'player'] as const;
+  const removers = silenced.map((who) => MicrophoneArbiter.onSilenced(who, () => silence(who)));
+  MicrophoneArbiter.noteCallElsewhere();
+  expect(silence.mock.calls).toEqual([['meeting']]);
+  expect([MicrophoneArbiter.canBegin('call'), MicrophoneArbiter.isSilenced('meeting')]).toEqual([
+    true,
+    false,
+  ]);
+  const end = MicrophoneArbiter.begin('call');
+  silence.mockClear();
+  MicrophoneArbiter.noteCallElsewhere();
+  expect(silence).not.toHaveBeenCalled();
+  end();
+  for (const remove of removers) remove();
+});
 
 it('keeps the display awake until the last conversation is over', () => {
   const pantallaDespierta = vi.fn(async () => true);
