@@ -163,8 +163,16 @@ export function setMeetingConversationStatus(
   return changeEntry(userId, meetingId, (entry) => entry.status !== status && { status });
 }
 
-export function markMeetingConversationRead(userId: UserId, meetingId: string): boolean {
-  return changeEntry(userId, meetingId, (entry) => entry.unreadCount !== 0 && { unreadCount: 0 });
+/** Not if something newer has come since `readUntil`. */
+export function markMeetingConversationRead(
+  userId: UserId,
+  meetingId: string,
+  readUntil = Number.POSITIVE_INFINITY,
+): boolean {
+  return changeEntry(userId, meetingId, ({ unreadCount, lastMessageTime }) => {
+    const isRead = unreadCount !== 0 && (lastMessageTime ?? 0) <= readUntil;
+    return isRead && { unreadCount: 0 };
+  });
 }
 
 /** Takes the chat off the list, until somebody writes there again. */

@@ -311,6 +311,19 @@ describe('up to when others have read', () => {
     expect(markRead).toHaveBeenCalledExactlyOnceWith('ana_bea', 1000);
   });
 
+  it('takes over what the person has read of a meeting, unless something newer has come', async () => {
+    const chats = ['read', 'newer'].map((id, index) => ({
+      ...{ id, conversationId: `meeting_${id}`, unreadCount: 3 },
+      lastMessageTime: 1000 + index,
+    }));
+    replaceMeetingConversations('ana', chats as never);
+    const last_reads = { meeting_read: 1000, meeting_newer: 1000 };
+    await hear('last_read_update', { last_reads, reader_id: 'bea' });
+    await hear('last_read_update', { last_reads, reader_id: 'ana' });
+    expect(readMeetingConversations('ana').map(({ unreadCount }) => unreadCount)).toEqual([0, 3]);
+    expect(state().loadConversations).toHaveBeenCalledOnce();
+  });
+
   it('marks a group’s message once all its members have, of many readers for all together', async () => {
     const members = ['ana', 'bea', 'leo', 'zoe'].map((user_id) => ({ user_id }) as never);
     vi.spyOn(GroupsDB.getInstance(), 'getGroupMembers').mockResolvedValue(members);

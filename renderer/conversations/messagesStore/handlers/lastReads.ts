@@ -4,6 +4,7 @@ import { logger } from '../../../core/log';
 import { asList, asRecord, safeJsonParse } from '../../../core/net';
 import { currentAccountId } from '../../../core/session';
 import { GroupsDB, holdAccount, MessagesDatabase } from '../../../store';
+import { markMeetingConversationRead } from '../../meetingChats';
 import { messagesService, untilTurnsEnd } from '../../messages';
 import { changeMessages } from '../messageList';
 import { listAgain } from './catchingUp';
@@ -13,6 +14,7 @@ import type { HandlerNeeds } from './needs';
 const MOST_MESSAGES = 100;
 
 const GATHERED_MS = 1000;
+const MEETING_START = 'meeting_';
 
 const database = MessagesDatabase.getInstance();
 
@@ -38,6 +40,11 @@ export function createLastReads(needs: HandlerNeeds) {
       logger.messaging.log('🔄 [MessagesStore] last_read_sync recibido:', entries.length);
       const direct: [string, number][] = [];
       for (const [key, reads] of entries) {
+        if (key.startsWith(MEETING_START)) {
+          const meetingId = key.slice(MEETING_START.length);
+          if (readerId === currentAccountId()) takeOverMeeting(needs, meetingId, Number(reads));
+          continue;
+        }
         if (typeof reads === 'number' && !isOfGroup(key)) direct.push([key, reads]);
         if (isOfGroup(key)) waiting.set(key, { ...waiting.get(key), ...asRecord(reads) });
       }
@@ -110,6 +117,12 @@ async function takeOverReading(
   const changes: Changes = new Map(read.map(({ id }) => [id, { read: 1, delivered: 1 }]));
   set((state) => ({ messages: changeMessages(state.messages, changes) }));
   return true;
+}
+
+/** The person has read its chat on another device. Its messages aren't kept here. */
+function takeOverMeeting({ get }: HandlerNeeds, meetingId: string, readUntil: number): void {
+  const isChanged = markMeetingConversationRead(currentAccountId(), meetingId, readUntil);
+  if (isChanged) void get().loadConversations([]);
 }
 
 function isOfGroup(key: string): boolean {

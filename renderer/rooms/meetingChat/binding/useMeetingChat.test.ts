@@ -96,6 +96,27 @@ it('counts what others wrote until the panel opens, and then says once that it w
   await unmount();
 });
 
+it('tells of all that it shows anew, though the list has forgotten how many those were', async () => {
+  const key = 'kolo_meeting_convos_me';
+  const list = (chat: object) => localStorage.setItem(key, JSON.stringify([{ id: 'm1', ...chat }]));
+  vi.spyOn(useMessagesStore.getState(), 'loadConversations').mockResolvedValue();
+  list({ unreadCount: 2, lastMessageTime: 3 });
+  const chat = [message('known', 1), message('a', 2), message('b', 3), message('just come', 4)];
+  const first = await open();
+  expect(readMeetingConversations('me')).toMatchObject([{ unreadCount: 0 }]);
+  await publish(chat);
+  const ids = ['a', 'b', 'just come'];
+  expect(read.mock.calls).toEqual([[expect.objectContaining({ message_ids: ids })]]);
+  await first.unmount();
+
+  list({ unreadCount: 0, lastMessageTime: 4 });
+  const again = await open({ isPanelOpen: false });
+  await publish(chat);
+  expect(again.shown.current.chat.unread).toBe(0);
+  await again.unmount();
+  localStorage.clear();
+});
+
 it('leaves nothing unread in the list that another window counts while somebody looks', async () => {
   const { unmount } = await open();
   const list = useMessagesStore.getState();

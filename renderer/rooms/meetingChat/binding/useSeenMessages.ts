@@ -16,13 +16,14 @@ export function useSeenMessages(
   messages: readonly MeetingChatMessage[],
   panelOpen: boolean,
 ): number {
-  const [seen, setSeen] = useState(() => ({ meetingId, upTo: 0, isKnown: false }));
-  if (seen.meetingId !== meetingId) setSeen({ meetingId, upTo: 0, isKnown: false });
-  else if (!seen.isKnown && messages.length > 0) {
-    setSeen({ meetingId, upTo: seenBefore(meetingId, myId, messages), isKnown: true });
+  const [seen, setSeen] = useState(() => beginWith(meetingId, myId));
+  if (seen.meetingId !== meetingId) setSeen(beginWith(meetingId, myId));
+  else if (seen.upTo === undefined && messages.length > 0) {
+    setSeen({ ...seen, upTo: seenBefore(seen, myId, messages) });
   }
+  const { upTo: seenUpTo = 0 } = seen;
   const isLooking = useWindowAttention() && panelOpen;
-  const unseen = messages.filter(({ author, sentAt }) => author.id !== myId && sentAt > seen.upTo);
+  const unseen = messages.filter(({ author, sentAt }) => author.id !== myId && sentAt > seenUpTo);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each message may have been counted as unread.
   useEffect(() => {
@@ -42,7 +43,7 @@ export function useSeenMessages(
 
   useEffect(() => {
     if (!meetingId || !isLooking) return;
-    const news = messages.filter(({ sentAt }) => sentAt > seen.upTo);
+    const news = messages.filter(({ sentAt }) => sentAt > seenUpTo);
     if (news.length === 0) return;
     messagingSocketService.sendMeetingMessagesRead({
       message_ids: news.filter(({ author }) => author.id !== myId).map(({ id }) => id),
@@ -50,21 +51,39 @@ export function useSeenMessages(
       meeting_id: meetingId,
     });
     const upTo = Math.max(...news.map(({ sentAt }) => sentAt));
-    setSeen({ meetingId, upTo, isKnown: true });
-  }, [meetingId, myId, isLooking, messages, seen]);
+    setSeen((before) => ({ ...before, upTo }));
+  }, [meetingId, myId, isLooking, messages, seenUpTo]);
   return unseen.length;
 }
 
-/** The time of the newest message that the person had seen, as far as the list of chats knows. */
+interface Seen {
+  meetingId: string | undefined;
+  /**
+   * As the list of chats had it when the chat was opened: it counts anew as soon as somebody looks, before the
+   * messages are here.
+   */
+  unread: number;
+  newest: number;
+  /** The time of the newest message that the person has seen; absent until there are any. */
+  upTo?: number;
+}
+
+function beginWith(meetingId: string | undefined, myId: string): Seen {
+  const chat = readMeetingConversations(myId).find(({ id }) => id === meetingId);
+  return {
+    meetingId,
+    unread: chat?.unreadCount ?? Number.POSITIVE_INFINITY,
+    newest: chat?.lastMessageTime ?? Number.POSITIVE_INFINITY,
+  };
+}
+
 function seenBefore(
-  meetingId: string | undefined,
+  { unread, newest }: Seen,
   myId: string,
   messages: readonly MeetingChatMessage[],
 ): number {
-  const chat = readMeetingConversations(myId).find(({ id }) => id === meetingId);
-  if (!chat) return 0;
-  const others = messages.filter(({ author }) => author.id !== myId);
-  return others.at(-1 - chat.unreadCount)?.sentAt ?? 0;
+  const others = messages.filter(({ author, sentAt }) => author.id !== myId && sentAt <= newest);
+  return others.at(-1 - unread)?.sentAt ?? 0;
 }
 
 /** Whether the person can see the window. */
