@@ -7,8 +7,10 @@ import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
+import { isWindowTaken } from '../../core/sound';
 import { fakeService, render, signInAs } from '../../core/testing';
 import { volumeSettingsService } from '../../core/volumes';
+import { offerPlace } from '../../core/windowPlace';
 import { TRANSCRIPT_TOPIC, VoiceFingerprintStore } from '../../rooms';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import { GroupInvitation } from '../incoming/GroupInvitation';
@@ -218,6 +220,29 @@ it('leaves the call when its window is busy with another one', async () => {
   await reads('at /');
   const { call_in_progress } = texts.phoneNumbers.errors;
   expect(noticeStore.getState().aviso?.mensaje).toBe(call_in_progress);
+});
+
+it('joins no call as long as the person would rather keep the window of the last one', async () => {
+  await open(WaitingForGroupCall);
+  await reads(groups.call.waiting);
+  await hear('group_call_participant_joined', { group_id: 'g1', user_id: 'ben' });
+  await reads('at /');
+  await unmount();
+  // Its call began there, and is over.
+  const window = new BroadcastChannel('conversations');
+  for (const isOver of [false, true]) window.postMessage({ name: 'conversation/call/1', isOver });
+  await vi.waitFor(() => expect(isWindowTaken('call')).toBe(false));
+  window.close();
+  groupCallStore.getState().resetGroupCall();
+  const joins = service.count(JOIN);
+  const askHer = vi.fn(async () => false);
+  const stopOffering = offerPlace('call', askHer);
+  openWindow.mockResolvedValueOnce({ success: true, alreadyOpen: true });
+  await open(WaitingForGroupCall);
+  await reads('at /');
+  expect([askHer.mock.calls.length, service.count(JOIN) - joins]).toEqual([1, 0]);
+  expect(closeWindow).not.toHaveBeenCalled();
+  stopOffering();
 });
 
 it('stops waiting for one group when the person joins another one, and rings for a third', async () => {

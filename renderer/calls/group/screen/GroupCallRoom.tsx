@@ -47,7 +47,7 @@ export interface GroupCallRoomProps {
   connecting: ReactNode;
   onHangUp(): Promise<void>;
   /** Nobody has pressed. */
-  onOver(options?: { tellsService: boolean }): Promise<void>;
+  onOver(options?: { tellsService: boolean; text: string }): Promise<void>;
   onFailed(error: unknown): Promise<void>;
 }
 
@@ -80,7 +80,8 @@ export function GroupCallRoom(props: GroupCallRoomProps) {
     });
   const followRoom = useEffectEvent(() => {
     // The same person has joined from another device: leaving would take the call away there.
-    if (phase === 'replaced') void onOver({ tellsService: false });
+    const text = t('meetings.room.replacedByAnotherDevice');
+    if (phase === 'replaced') void onOver({ tellsService: false, text });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each phase is followed once.
   useEffect(() => followRoom(), [phase]);

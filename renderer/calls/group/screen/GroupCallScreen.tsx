@@ -49,7 +49,7 @@ export function GroupCallScreen() {
     return (
       <>
         {problem === null ? (
-          <GroupCallOver unsavedWords={unsavedWords} onClose={close} />
+          <GroupCallOver text={call.farewell} unsavedWords={unsavedWords} onClose={close} />
         ) : (
           <GroupCallErrorView error={problem} onGoBack={close} />
         )}
@@ -73,7 +73,7 @@ export function GroupCallScreen() {
 }
 
 /** Closes by itself, but leaves who wants to keep what was said the time to save it. */
-function GroupCallOver(props: { unsavedWords: SpokenWords | null; onClose(): void }) {
+function GroupCallOver(props: { text: string; unsavedWords: SpokenWords | null; onClose(): void }) {
   const { unsavedWords, onClose } = props;
   const { t } = useTranslation();
   const [isSaving, setIsSaving] = useState(false);
@@ -90,7 +90,7 @@ function GroupCallOver(props: { unsavedWords: SpokenWords | null; onClose(): voi
   };
   return (
     <main className="group-call-message stage">
-      <p role="status">{t('call.callEnded')}</p>
+      <p role="status">{props.text}</p>
       {unsavedWords && (
         <>
           <Button variant="outline" onClick={onClose}>

@@ -33,6 +33,7 @@ export function useGroupCallSession(
   /** Settles, with what went wrong, once nobody is in the call who doesn't want to be. */
   const joining = useRef<Promise<unknown>>(undefined);
   const [isOver, setIsOver] = useState(false);
+  const [farewell, setFarewell] = useState('');
   const [hasFailed, setHasFailed] = useState(false);
   const [unsavedWords, setUnsavedWords] = useState<SpokenWords | null>(null);
   const sessionId = session?.sessionId || callSessionId;
@@ -80,8 +81,9 @@ export function useGroupCallSession(
     if (await leaveOnce(true)) await closeOrNavigate(navigate);
   };
   /** Nobody has pressed: what the person wants to save of the call stays until they close it. */
-  const end = async ({ tellsService = true, shownMs = 0 } = {}) => {
+  const end = async ({ tellsService = true, shownMs = 0, text = t('call.callEnded') } = {}) => {
     const { current: said } = words;
+    setFarewell(text);
     if (!(await leaveOnce(tellsService))) return;
     if (said && !said.isSaved()) return setUnsavedWords(said);
     await wait(shownMs);
@@ -114,6 +116,7 @@ export function useGroupCallSession(
     session,
     problem,
     isOver,
+    farewell,
     unsavedWords,
     hangUp,
     end,
