@@ -18,6 +18,7 @@ import { isBlocked } from './blocks';
 import { blocksService } from './blocksService';
 import { type Contact, inOrder } from './contact';
 import { contactsService } from './contactsService';
+import { onBlocked } from './neededFromAbove';
 import {
   applyOnlineOverlay,
   type OnlineOverlay,
@@ -319,6 +320,7 @@ async function changeBlock(userId: string, isIn: boolean): Promise<boolean> {
       bloqueados: isUntouched ? before : withMember(bloqueados, userId, isBlocked(before, userId)),
     });
   }
+  if (isDone && isIn && isSameAccount()) onBlocked(userId);
   return isDone;
 }
 
@@ -326,6 +328,7 @@ function contactsPresenceSetup(): () => void {
   const setBlocked = (isIn: boolean) => (payload: { user_id?: string }) => {
     if (!payload?.user_id) return;
     set({ bloqueados: withMember(get().bloqueados, payload.user_id, isIn) });
+    if (isIn) onBlocked(payload.user_id);
   };
   const removers = [
     addListeners<CallEvents>(callSocketService, {

@@ -36,7 +36,7 @@ export {
   type ProcessedFile,
   type ProcessedImage,
 } from './imageProcessing';
-export { isInCall, onCallChanges, onGroupsChanged } from './neededFromAbove';
+export { isInCall, onBlocked, onCallChanges, onGroupsChanged } from './neededFromAbove';
 export { isConversationOnline, type OnlineOverlay } from './onlineOverlay';
 export { ownPresence } from './ownPresence';
 export { StrangerHandle } from './StrangerHandle';
@@ -46,6 +46,7 @@ export {
   strangerHandle,
   useKnownContacts,
   useStrangerHandle,
+  useStrangerHandles,
 } from './strangers';
 export { useAvatarImage } from './useAvatarImage';
 export { useBlobUrlState } from './useBlobUrlState';

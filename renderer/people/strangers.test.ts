@@ -3,7 +3,12 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { renderHook, signInAs } from '../core/testing';
 import { contactsService } from './contactsService';
 import { ContactsStore } from './contactsStore';
-import { findStrangerHandle, strangerHandle, useStrangerHandle } from './strangers';
+import {
+  findStrangerHandle,
+  strangerHandle,
+  useStrangerHandle,
+  useStrangerHandles,
+} from './strangers';
 
 const BERTA = { id: 'row', userId: 'b1', odooId: 'b1', username: 'berta', isOnline: false };
 
@@ -51,5 +56,22 @@ it('asks once who calls, whichever contacts come and go meanwhile', async () => 
   expect(ask).toHaveBeenCalledOnce();
   await act(async () => ContactsStore.setState({ contacts: [{ ...BERTA, odooId: 'x1' }] }));
   expect(hook.shown.current).toBeUndefined();
+  await hook.unmount();
+});
+
+it('asks once for all strangers of a list, and never for the person', async () => {
+  signInAs('ana');
+  const ask = vi.spyOn(contactsService, 'getUsersInfoByIds');
+  ask.mockResolvedValue([{ id: 'x1', username: 'zoe', isOnline: false, isContact: false }]);
+  ContactsStore.setState({ contacts: [BERTA], areContactsKnown: true });
+  const ids = ['x1', 'b1', 'ana', undefined, 'x1', 'x2'];
+  const hook = await renderHook(useStrangerHandles, ids);
+  await vi.waitFor(() => expect(hook.shown.current('x1', 'Berta Ruiz')).toBe('@zoe'));
+  expect(ask).toHaveBeenCalledExactlyOnceWith(['x1', 'x2']);
+  expect(['b1', 'ana', 'x2'].map((id) => hook.shown.current(id, 'Berta Ruiz'))).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
   await hook.unmount();
 });

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { whileWanted } from '../core/answers';
+import { currentAccountId } from '../core/session';
 import { type Contact, contactUserId, visibleUsername } from './contact';
 import { contactsService } from './contactsService';
 import { ContactsStore } from './contactsStore';
@@ -28,7 +29,7 @@ export function strangerHandle(
 /** Nobody is one until the contacts are known. */
 export function isStranger(userId: string | null | undefined): boolean {
   const { areContactsKnown, isUserContact } = ContactsStore.getState();
-  return areContactsKnown && !isUserContact(userId ?? '');
+  return areContactsKnown && userId !== currentAccountId() && !isUserContact(userId ?? '');
 }
 
 /** Null until they have been read. */
@@ -60,4 +61,27 @@ export function useStrangerHandle(userId: string | null, name: string | null): s
     return whileWanted(findStrangerHandle(userId, name), (handle) => setFound({ userId, handle }));
   }, [userId, name, isUnknown]);
   return isUnknown && found?.userId === userId ? found?.handle : undefined;
+}
+
+/** The same for a list of people, with one request for all. Answers by id and shown name. */
+export function useStrangerHandles(
+  userIds: readonly (string | null | undefined)[],
+): (userId: string | null | undefined, name: string) => string | undefined {
+  const ids = [...new Set(userIds)].filter((id) => id != null);
+  const strangers = ContactsStore(() => ids.filter(isStranger).join());
+  const [usernames, setUsernames] = useState<ReadonlyMap<string, string>>(new Map());
+  useEffect(() => {
+    if (!strangers) return;
+    return whileWanted(readUsernames(strangers.split(',')), setUsernames);
+  }, [strangers]);
+  return (userId, name) => {
+    if (!userId || !isStranger(userId)) return undefined;
+    return strangerHandle({ userId, username: usernames.get(userId), name }, []);
+  };
+}
+
+/** None where the service doesn't tell them. */
+async function readUsernames(userIds: string[]): Promise<ReadonlyMap<string, string>> {
+  const people = await contactsService.getUsersInfoByIds(userIds).catch(() => []);
+  return new Map(people.map(({ id, username }) => [id, username]));
 }

@@ -138,7 +138,8 @@ it('reminds of a meeting once, also of one without a name or a time', async () =
 
 it('reminds without a sound, and in one notice, of what strangers have planned', async () => {
   await signIn('ana');
-  ContactsStore.setState({ areContactsKnown: true, contacts: [{ odooId: 'bea' } as Contact] });
+  const contacts = [{ odooId: 'bea' } as Contact];
+  ContactsStore.setState({ areContactsKnown: true, contacts, bloqueados: new Set() });
   const plans: Partial<MeetingRecord>[] = [
     { id: 'x1', organizerUserId: 'zoe' },
     { id: 'x2', organizerUserId: 'zoe', myRsvp: 'accepted' },
@@ -156,6 +157,25 @@ it('reminds without a sound, and in one notice, of what strangers have planned',
     ['x4', undefined],
   ]);
   expect(shown[0].about).toBeDefined();
+});
+
+it('says nothing of what somebody has planned who is blocked, also before it is known who is', async () => {
+  await signIn('ana');
+  const meetings = ['eva', 'ben'].map((organizerUserId) => ({
+    id: `of ${organizerUserId}`,
+    organizerUserId,
+    endsAt: Date.now() + 60_000,
+  }));
+  MeetingsStore.setState({ meetings: meetings as MeetingRecord[] });
+  const readBlocked = async () => ContactsStore.setState({ bloqueados: new Set(['eva']) });
+  ContactsStore.setState({ bloqueados: null, recargarBloqueados: readBlocked });
+  for (const { id } of meetings) {
+    remind({ meeting_id: id, title: 'starts' });
+    cancel({ meeting_id: id, title: 'cancelled' });
+  }
+  await vi.waitFor(() => expect(desktop.showNotification).toHaveBeenCalledTimes(2));
+  const told = desktop.showNotification.mock.calls.map(([{ navigateTo }]) => navigateTo.meetingId);
+  expect(told).toEqual(['of ben', 'of ben']);
 });
 
 it('tells who would turn up that a meeting was cancelled', async () => {

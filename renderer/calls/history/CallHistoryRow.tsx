@@ -3,6 +3,7 @@ import { ArrowDownLeft, ArrowUpRight, Languages, Phone, PhoneMissed, Video } fro
 import { useTranslation } from 'react-i18next';
 import type { ChatRouteState } from '../../core/chatRouteState';
 import { Avatar, classNames } from '../../core/ui';
+import { StrangerHandle } from '../../people';
 import { formatCallDuration } from '../widgets';
 import type { CallHistoryEntry } from './callHistoryApi';
 import {
@@ -18,11 +19,13 @@ export interface CallHistoryRowProps {
   myId: string | undefined;
   /** Of a call with a group that this person knows. */
   groupName?: string;
+  /** Of the other person, by their id and name. */
+  handleOf(userId: string, name: string): string | undefined;
   /** Opens the chat with the other person. */
   onAbrir(chat: ChatRouteState): void;
 }
 
-export function CallHistoryRow({ call, myId, groupName, onAbrir }: CallHistoryRowProps) {
+export function CallHistoryRow({ call, myId, groupName, handleOf, onAbrir }: CallHistoryRowProps) {
   const { t, i18n } = useTranslation();
   const about = describeHistoryCall(call, myId);
   const { outgoing, needsAttention, outcome } = about;
@@ -33,8 +36,11 @@ export function CallHistoryRow({ call, myId, groupName, onAbrir }: CallHistoryRo
     <>
       <Avatar aria-hidden src={about.otherSideAvatar} fallback={title} />
       <span className="call-history-words">
-        <span dir="auto" className="call-history-name">
-          {title}
+        <span className="call-history-line">
+          <span dir="auto" className="call-history-name">
+            {title}
+          </span>
+          <StrangerHandle handle={chat && handleOf(chat.userId, title)} />
         </span>
         <span className="call-history-about">
           <Direction size={14} aria-hidden />

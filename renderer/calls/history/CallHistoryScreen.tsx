@@ -7,10 +7,11 @@ import type { ChatRouteState } from '../../core/chatRouteState';
 import { AuthStore } from '../../core/session';
 import { serviceNow } from '../../core/times';
 import { Button, Segments, Spinner } from '../../core/ui';
-import { GroupsStore } from '../../people';
+import { GroupsStore, useStrangerHandles } from '../../people';
 import { AiCallPanel } from '../assistant';
 import { CallHistoryRow } from './CallHistoryRow';
 import type { CallHistoryEntry } from './callHistoryApi';
+import { directConversationFor } from './describeHistoryCall';
 import { groupHistoryByDay, historyDayLabel } from './historyDays';
 import { type HistoryFilter, historyFilters, useCallHistory } from './useCallHistory';
 import './CallHistoryScreen.css';
@@ -70,6 +71,9 @@ function Days({ calls, myId }: { calls: CallHistoryEntry[]; myId: string | undef
   const { t, i18n } = useTranslation();
   const navigate = useNavigate();
   const groups = GroupsStore((state) => state.groups);
+  const handleOf = useStrangerHandles(
+    calls.map((call) => directConversationFor(call, myId)?.userId),
+  );
   const openChat = (chat: ChatRouteState) =>
     navigate(`/chat/${chat.conversationId}`, { state: chat });
   const today = new Date(serviceNow());
@@ -83,6 +87,7 @@ function Days({ calls, myId }: { calls: CallHistoryEntry[]; myId: string | undef
               call={call}
               myId={myId}
               groupName={groups.find(({ id }) => id === call.group_id)?.name}
+              handleOf={handleOf}
               onAbrir={openChat}
             />
           </li>

@@ -1,6 +1,7 @@
 import { Users } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { StrangerHandle } from '../../people';
 import { CallAvatar, RingingSwitch } from '../widgets';
 import { RingingDialog } from './RingingDialog';
 
@@ -10,6 +11,7 @@ export interface IncomingGroupCallModalProps {
   groupAvatarUrl?: string | null;
   /** Who has started the call, or come into it. */
   callerUsername: string;
+  callerHandle?: string;
   onAccept(choice: { camera: boolean }): void;
   onReject(): void;
 }
@@ -37,7 +39,10 @@ export function IncomingGroupCallModal(props: IncomingGroupCallModalProps) {
       onAccept={() => onAccept({ camera })}
       onReject={onReject}
     >
-      <p>{t('groups.incomingCall.startedBy', { username: callerUsername })}</p>
+      <p>
+        {t('groups.incomingCall.startedBy', { username: callerUsername })}
+        <StrangerHandle handle={props.callerHandle} />
+      </p>
     </RingingDialog>
   );
 }

@@ -3,16 +3,22 @@ import { useTranslation } from 'react-i18next';
 import type { MeetingParticipantRecord, MeetingRsvp } from '../../core/meetings';
 import { AuthStore } from '../../core/session';
 import { Avatar, Badge, Card } from '../../core/ui';
-import { ContactsStore, contactUserId } from '../../people';
+import { ContactsStore, contactUserId, StrangerHandle, useStrangerHandles } from '../../people';
 import './ParticipantsCard.css';
 
 export function ParticipantsCard({ people }: { people: MeetingParticipantRecord[] }) {
   const { t } = useTranslation();
   const names = useKnownNames();
+  const handleOf = useStrangerHandles(people.map(({ userId }) => userId));
   return (
     <Card heading={`${t('meetings.details.participants')} (${people.length})`}>
       {people.map((person) => (
-        <Participant key={person.key} person={person} knownName={names.get(person.userId)} />
+        <Participant
+          key={person.key}
+          person={person}
+          knownName={names.get(person.userId)}
+          handle={handleOf(person.userId, person.displayName ?? '')}
+        />
       ))}
     </Card>
   );
@@ -21,9 +27,11 @@ export function ParticipantsCard({ people }: { people: MeetingParticipantRecord[
 interface ParticipantProps {
   person: MeetingParticipantRecord;
   knownName: string | undefined;
+  /** Of a stranger. */
+  handle: string | undefined;
 }
 
-function Participant({ person, knownName }: ParticipantProps) {
+function Participant({ person, knownName, handle }: ParticipantProps) {
   const { t } = useTranslation();
   const { displayName, email, avatarUrl, role, rsvp } = person;
   const about =
@@ -36,6 +44,7 @@ function Participant({ person, knownName }: ParticipantProps) {
       <div>
         <p dir="auto">
           {displayName || knownName || email || t('meetings.details.unknownParticipant')}
+          <StrangerHandle handle={handle} />
         </p>
         {about && <p>{about}</p>}
       </div>
