@@ -37,6 +37,25 @@ it('tells when the computer goes to sleep and when it wakes up', async () => {
   await vi.waitFor(() => expect(seen).toEqual(['suspend', 'resume']));
 });
 
+it('believes no other account that the computer sleeps', async () => {
+  power.onSuspend(() => seen.push('suspend'));
+  const manager = { name: 'org.freedesktop.login1.Manager', signals: {} };
+  const path = '/org/freedesktop/login1';
+  const programs = {
+    thief: await testBus.offer('org.example.Thief', {}),
+    login: await testBus.offer(LOGIN_SERVICE, {}),
+  };
+  const signal = { type: 4, path, interface: manager.name, member: 'PrepareForSleep' };
+  for (const { connection } of Object.values(programs)) {
+    // To this connection alone: no rule of the bus holds that back.
+    const destination = bus.ownName();
+    connection.message({ ...signal, destination, serial: 99, signature: 'b', body: [true] });
+  }
+  await vi.waitFor(() => expect(seen).toEqual(['suspend']));
+  await bus.offers(LOGIN_SERVICE);
+  expect(seen).toEqual(['suspend']);
+});
+
 it('keeps the display awake until the blocker is stopped', async () => {
   await testBus.offer('org.freedesktop.ScreenSaver', {
     '/org/freedesktop/ScreenSaver': [
