@@ -117,6 +117,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
       await windowSystem?.close();
     },
     onWindowAllClosed: engine.onWindowAllClosed,
+    refuseArguments: services.app.refuseArguments,
     services: {
       ...services.app,
       requestSingleInstanceLock: async () => isFirstInstance,
@@ -168,8 +169,10 @@ async function takeUserData(services: DesktopServices, folder: string): Promise<
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     return await services.app.requestSingleInstanceLock();
   } catch (error) {
-    const reason = (error as Error).message;
-    throw new Error(`Tavio can't write to its folder ${folder} (${reason})`, { cause: error });
+    // Only the system's own failures have one.
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (!code) throw error;
+    throw new Error(`Tavio can't write to its folder ${folder} (${message})`, { cause: error });
   }
 }
 

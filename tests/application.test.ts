@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -137,6 +139,20 @@ it('ends whole, and leaves no process behind', async () => {
   expect(processesWith(own).length).toBeGreaterThan(3);
   expect(await tavio.quit()).toBe(0);
   await expect.poll(() => processesWith(own)).toEqual([]);
+});
+
+it('takes an engine along that hangs: whoever was heard through it would still be', async () => {
+  const hanging = await startTavio({ apiOrigin: service.origin });
+  await hanging.page();
+  const frozen = execFileSync('pgrep', ['-f', `user-data-dir=${hanging.userData}`], {
+    encoding: 'utf8',
+  });
+  for (const id of frozen.trim().split('\n')) process.kill(Number(id), 'SIGSTOP');
+  const ended = once(hanging.process, 'exit');
+  hanging.process.kill('SIGTERM');
+  expect(await ended).toEqual([0, null]);
+  await expect.poll(() => processesWith(`TAVIO_USER_DATA=${hanging.userData}\0`)).toEqual([]);
+  await hanging.quit();
 });
 
 /** As the window manager knows it of the only window. */

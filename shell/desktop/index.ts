@@ -11,7 +11,7 @@ import type {
 } from '../desktopShell';
 import type { WindowMarks } from '../x11';
 import { createFileDialogs, type FileDialogNeeds } from './fileDialogs';
-import { createInstanceLock } from './instanceLock';
+import { createInstanceLock, type InstanceLock } from './instanceLock';
 import { createKeyStore } from './keyStore';
 import { connectToBus, sessionBusAddress, systemBusAddress } from './messageBus';
 import { createNoticeControl } from './notices';
@@ -32,7 +32,7 @@ export interface DesktopServices {
   keyStore: KeyStore;
   power: PowerControl;
   dialogs: DialogControl;
-  app: Pick<AppControl, 'requestSingleInstanceLock' | 'onSecondInstance' | 'registerScheme'>;
+  app: InstanceLock & Pick<AppControl, 'registerScheme'>;
   system: Pick<SystemControl, 'openAddress' | 'openPath'>;
   /** Lets the desktop's own "Quit" end the application. */
   onQuit(quit: () => void): void;

@@ -12,5 +12,8 @@ const holds = await lock.requestSingleInstanceLock();
 tell(holds);
 if (holds) {
   lock.onSecondInstance(tell);
-  process.stdin.resume();
+  process.stdin.on('data', () => {
+    lock.refuseArguments();
+    tell('ending');
+  });
 }

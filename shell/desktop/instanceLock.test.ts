@@ -17,6 +17,7 @@ interface Start {
   args: string[];
   /** Whether it holds the lock, then the arguments of later starts. */
   said: unknown[];
+  beginToEnd(): void;
   end(signal: NodeJS.Signals): Promise<void>;
 }
 
@@ -63,6 +64,17 @@ it('hands over long arguments whole, also those that come before anybody listens
   await vi.waitFor(() => expect(received).toEqual([args, args]));
 });
 
+it('opens after the end of one that is about to end, and hands nothing over to it', async () => {
+  const ending = start();
+  await vi.waitFor(() => expect(ending.said).toEqual([true]), { timeout: 10_000 });
+  ending.beginToEnd();
+  await vi.waitFor(() => expect(ending.said).toEqual([true, 'ending']), { timeout: 10_000 });
+  const next = createInstanceLock(userData, ['tavio://join/1']).requestSingleInstanceLock();
+  await ending.end('SIGKILL');
+  expect(await next).toBe(true);
+  expect(ending.said).toEqual([true, 'ending']);
+}, 40_000);
+
 function start(...args: string[]): Start {
   const run = spawn(process.execPath, ['--import', 'tsx', script, userData, ...args], {
     stdio: ['pipe', 'pipe', 'inherit'],
@@ -73,6 +85,7 @@ function start(...args: string[]): Start {
   const started: Start = {
     args,
     said,
+    beginToEnd: () => void run.stdin.write('end'),
     async end(signal: NodeJS.Signals) {
       run.kill(signal);
       await ended;

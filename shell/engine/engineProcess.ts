@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devTools';
 import { withoutGtkModules } from './gtkSettings';
-import { prepareProfile } from './profile';
+import { forgetSession, prepareProfile } from './profile';
 import { type EngineSettings, engineSwitches, windowSwitches } from './switches';
 
 export interface EngineProcess {
@@ -58,11 +58,16 @@ export async function startEngine(start: EngineStart): Promise<EngineProcess> {
     // There the engine would write down its memory after a crash, texts and session token included.
     CHROME_CONFIG_HOME: '/dev/null',
   };
-  for (let tries = START_TRIES; ; tries -= 1) {
-    const engine = await launch(start, settings, environment);
-    if (typeof engine !== 'string') return engine;
-    if (tries === 1) throw startFailure(engine);
-    await new Promise((resolve) => setTimeout(resolve, NEXT_TRY_MS));
+  try {
+    for (let tries = START_TRIES; ; tries -= 1) {
+      const engine = await launch(start, settings, environment);
+      if (typeof engine !== 'string') return engine;
+      if (tries === 1) throw startFailure(engine);
+      await new Promise((resolve) => setTimeout(resolve, NEXT_TRY_MS));
+    }
+  } catch (error) {
+    await forgetSession(start.profile);
+    throw error;
   }
 }
 
@@ -88,8 +93,19 @@ async function launch(
   };
   child.stderr?.on('data', listen);
   const openers = new Set<ChildProcess>();
+  // With its pages, which may hang as well. It leads a group of its own.
+  const kill = () => {
+    try {
+      if (child.pid) process.kill(-child.pid, 'SIGKILL');
+    } catch {
+      // They have ended.
+    }
+  };
+  // One that hangs would outlive Tavio, and the person would still be heard.
+  process.once('exit', kill);
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => {
+      process.off('exit', kill);
       // One that finds no running engine would become a browser of its own.
       for (const opener of openers) opener.kill('SIGKILL');
       resolve();
@@ -99,7 +115,7 @@ async function launch(
   let isSilent = false;
   const deadline = setTimeout(() => {
     isSilent = true;
-    child.kill('SIGKILL');
+    kill();
   }, start.longestSilenceMs ?? LONGEST_SILENCE_MS);
   let userAgent: string;
   try {
@@ -134,9 +150,12 @@ async function launch(
     },
     async end() {
       devTools.send('Browser.close').catch(() => {});
-      const deadline = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS);
+      const deadline = setTimeout(kill, LONGEST_END_MS);
       await ended;
       clearTimeout(deadline);
+      await forgetSession(start.profile).catch(() => {
+        // The next start tries again.
+      });
     },
   };
 }
