@@ -53,7 +53,7 @@ export interface EngineNeeds {
   devToolsPort?: number;
   /** SHA-256 in base64 of the one public key that is trusted without a certificate authority. */
   trustedKey?: string;
-  /** No window can open. An engine that has run before is started again without a word. */
+  /** No window can open. Once there has been one, it comes again without a word. */
   onCantStart?(error: Error): void;
 }
 
@@ -93,23 +93,14 @@ export function createEngine(needs: EngineNeeds): Engine {
   let fakeMicrophone: string | undefined;
   let server: Promise<PageServer> | undefined;
   let lastWindowId = 0;
-  let hasStarted = false;
   let isLocked = false;
 
   const runner = createEngineRunner({
     windowSystem: needs.windowSystem,
     windows,
     productName: `Tavio/${needs.settings.version}`,
-    async launch(first) {
-      try {
-        const engine = await launch(first);
-        hasStarted = true;
-        return engine;
-      } catch (error) {
-        if (!hasStarted) needs.onCantStart?.(error as Error);
-        throw error;
-      }
-    },
+    launch,
+    onCantStart: (error) => needs.onCantStart?.(error),
     scriptFor(window) {
       const secret = randomBytes(24).toString('base64url');
       secrets.set(secret, window);

@@ -1,8 +1,20 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statfsSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { prepareProfile } from './profile';
+import { forgetSession, prepareProfile } from './profile';
 
 let home: string;
 
@@ -10,6 +22,7 @@ beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'tavio-profile-'));
   vi.stubEnv('XDG_CONFIG_HOME', join(home, 'config'));
   vi.stubEnv('XDG_CACHE_HOME', join(home, 'cache'));
+  vi.stubEnv('XDG_RUNTIME_DIR', home);
 });
 
 afterEach(() => {
@@ -44,4 +57,35 @@ it('removes the pictures that lay outside, and nothing of other programs', async
   await prepareProfile(join(home, 'config', 'Tavio', 'engine'));
   expect([own, foreign].map(existsSync)).toEqual([false, true]);
   expect(existsSync(join(home, 'cache', 'Tavio'))).toBe(false);
+});
+
+it.each([
+  ['another computer', 'old-name', false],
+  ['this computer', hostname(), true],
+])("removes the engine's lock of %s", async (_whose, holder, stays) => {
+  const names = ['SingletonLock', 'SingletonCookie', 'SingletonSocket'];
+  symlinkSync(`${holder}-4711`, join(home, 'SingletonLock'));
+  for (const name of names.slice(1)) symlinkSync('/nowhere', join(home, name));
+  await prepareProfile(home);
+  expect(readdirSync(home).filter((name) => names.includes(name))).toEqual(
+    stays ? names.toSorted() : [],
+  );
+});
+
+it('keeps the open pages off the disk, and forgets them with the engine', async () => {
+  vi.stubEnv('XDG_RUNTIME_DIR', undefined);
+  const place = join(home, 'Default', 'Sessions');
+  await prepareProfile(home);
+  const folder = readlinkSync(place);
+  expect(folder).toMatch(/^\/dev\/shm\//);
+  expect(statSync(folder).mode & 0o077).toBe(0);
+  await prepareProfile(home);
+  expect(existsSync(folder)).toBe(false);
+  const next = readlinkSync(place);
+  await forgetSession(home);
+  expect([place, next].map(existsSync)).toEqual([false, false]);
+  vi.stubEnv('XDG_RUNTIME_DIR', home);
+  await prepareProfile(home);
+  expect(statSync(place).isFile()).toBe(statfsSync(home).type !== statfsSync('/dev/shm').type);
+  await forgetSession(home);
 });
