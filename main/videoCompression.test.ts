@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -62,6 +70,21 @@ it('makes a smaller video, tells how far it is, and leaves nothing once discarde
   // The last picture begins a little before the end.
   expect(page.sentOn('compress-video-progress').at(-1)?.porcentaje).toBeGreaterThan(50);
   expect(temporaryFiles()).toEqual([]);
+}, 30_000);
+
+it('follows no link that another account has put in the place of its folder', async () => {
+  const video = join(temp, 'tavio-video');
+  rmSync(video, { recursive: true, force: true });
+  const secret = join(folder, 'private');
+  mkdirSync(secret);
+  symlinkSync(secret, video);
+  // It begins all the same.
+  start();
+  const answer = await shell.ask(page, 'compress-video', tall);
+  expect(answer).toMatchObject({ success: true });
+  expect(readdirSync(secret)).toEqual([]);
+  rmSync(video);
+  rmSync(`${video}-${process.getuid?.()}`, { recursive: true });
 }, 30_000);
 
 describe('no temporary file stays', () => {
