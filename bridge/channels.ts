@@ -42,6 +42,8 @@ export interface BridgeFailure {
 
 /** Why a stored value can't be read: the person has not opened the desktop's key store. It is not lost. */
 export const KEY_STORE_LOCKED = 'LLAVERO_CERRADO';
+/** The same, but nobody can open it: the desktop's key store is switched off, or there is none any more. */
+export const KEY_STORE_MISSING = 'SIN_LLAVERO';
 
 /** The window already existed and was brought to the front instead. */
 export interface Opened {
@@ -184,7 +186,8 @@ export interface Requests {
   'persistent-store:set': (key: string, value: unknown) => BridgeResult;
   /**
    * Fails with `KEY_STORE_LOCKED` while the value can't be read because the desktop's key store is not
-   * open, or not there yet. With `mayAsk` the desktop asks for its password first.
+   * open, or not there yet, and with `KEY_STORE_MISSING` where it won't come by itself. With `mayAsk` the
+   * desktop asks for its password first.
    */
   'persistent-store:get': (key: string, mayAsk?: boolean) => BridgeResult<{ data?: unknown }>;
   /** At a sign-out it goes at once; else what lies there stays until the key store is open. */
@@ -203,7 +206,7 @@ export interface Requests {
   ) => BridgeResult;
 
   /**
-   * Fails with `KEY_STORE_LOCKED` while only the desktop's key store could open it. An account's first
+   * Fails with one of the same two while only the desktop's key store could open it. An account's first
    * database can do without, once the person has left the question for the password unanswered.
    */
   'db-open-for-user': (userId: string, isKeyStoreLeftShut?: boolean) => BridgeResult;

@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { KEY_STORE_LOCKED } from '../bridge';
+import { KEY_STORE_LOCKED, KEY_STORE_MISSING } from '../bridge';
 import { createFakeShell } from '../shell/fakeShell';
 import { registerLocalStorageWipe, registerPersistentStore } from './sessionStore';
 
@@ -109,7 +109,7 @@ describe('the session store', () => {
   it('does not take a session for lost whose key store starts after Tavio', async () => {
     await start().set('token', 'SECRETO');
     const answer = await start(false).get('token', true);
-    expect(answer).toEqual({ success: false, error: KEY_STORE_LOCKED });
+    expect(answer).toEqual({ success: false, error: KEY_STORE_MISSING });
     expect(await start().get('token')).toEqual({ success: true, data: 'SECRETO' });
   });
 

@@ -1,6 +1,7 @@
 import {
   type BridgeFailure,
   KEY_STORE_LOCKED,
+  KEY_STORE_MISSING,
   type RequestChannel,
   type Requests,
 } from '../../bridge';
@@ -157,7 +158,7 @@ function failed(label: string, error: unknown): BridgeFailure {
   if (error instanceof Refusal) return { success: false, error: error.message };
   if (error instanceof KeyStoreShut) {
     console.warn(`${label}:`, error.message);
-    return { success: false, error: KEY_STORE_LOCKED };
+    return { success: false, error: error.isMissing ? KEY_STORE_MISSING : KEY_STORE_LOCKED };
   }
   const text = String(error);
   if (text.includes('Database not initialized')) {

@@ -166,7 +166,7 @@ export class DatabaseManager {
       } catch (error) {
         if (!isLost(error)) throw error;
         // What the key store holds would tell more.
-        if (keyStore.isLocked()) throw new KeyStoreShut(String(error), { cause: error });
+        if (keyStore.isLocked()) throw new KeyStoreShut(String(error), false, { cause: error });
         console.error('❌ [DatabaseManager] La base no se abre:', error);
         if (isEncrypted(pair.database)) {
           // One that is only damaged further in opens, and fails as it is brought up to date.

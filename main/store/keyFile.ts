@@ -8,6 +8,8 @@ export interface KeyStore {
   isAvailable(): boolean;
   /** It is there, and the person has not opened it yet. */
   isLocked(): boolean;
+  /** There is none, and none will come by itself. */
+  isMissing(): boolean;
   encrypt(text: string): Uint8Array;
   /** Fails for what this person on this computer did not encrypt. */
   decrypt(bytes: Uint8Array): string;
@@ -25,7 +27,15 @@ const NO_KEY_STORE =
 const CORRUPT_KEY = 'La llave de la base está corrupta';
 
 /** The key can't be read now, and may be some other time. */
-export class KeyStoreShut extends Error {}
+export class KeyStoreShut extends Error {
+  constructor(
+    message: string,
+    readonly isMissing = false,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
 
 /** No key that can be read opens the database. */
 export class KeyLost extends Error {}
@@ -76,7 +86,7 @@ export function readDatabaseKey(content: Buffer, keyStore: KeyStore): string {
   const rest = content.subarray(PLAIN_PREFIX.length);
   if (prefix === PLAIN_PREFIX || prefix === OPEN_FOR_NOW_PREFIX) return validKey(rest.toString());
   if (prefix === ENCRYPTED_PREFIX) {
-    if (!keyStore.isAvailable()) throw new KeyStoreShut(NO_KEY_STORE);
+    if (!keyStore.isAvailable()) throw new KeyStoreShut(NO_KEY_STORE, keyStore.isMissing());
     return validKey(decrypt(rest, keyStore));
   }
   return readKeyWithoutPrefix(content, keyStore);
@@ -111,7 +121,9 @@ function keyFileContent(key: string, keyStore: KeyStore): Buffer {
 function readKeyWithoutPrefix(content: Buffer, keyStore: KeyStore): string {
   const text = content.toString();
   if (isValidKey(text)) return text;
-  if (content.length > 0 && !keyStore.isAvailable()) throw new KeyStoreShut(NO_KEY_STORE);
+  if (content.length > 0 && !keyStore.isAvailable()) {
+    throw new KeyStoreShut(NO_KEY_STORE, keyStore.isMissing());
+  }
   try {
     return validKey(keyStore.decrypt(content));
   } catch (cause) {

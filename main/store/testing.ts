@@ -30,6 +30,7 @@ export function leaveAsKilled(connection: Connection, path: string): void {
 export const noKeyStore: KeyStore = {
   isAvailable: () => false,
   isLocked: () => false,
+  isMissing: () => true,
   encrypt: () => new Uint8Array(),
   decrypt: () => '',
 };

@@ -6,12 +6,12 @@ import './SplashScreen.css';
 /** The whole window, while nothing else can be said yet. */
 export function SplashScreen() {
   const keyRing = KeyRingStore((state) => state.phase);
-  if (keyRing === 'asking' || keyRing === 'shut') {
-    return <KeyRingScreen isAsking={keyRing === 'asking'} />;
+  if (keyRing === 'open' || keyRing === 'left-shut') {
+    return (
+      <div className="splash">
+        <Spinner size={96} />
+      </div>
+    );
   }
-  return (
-    <div className="splash">
-      <Spinner size={96} />
-    </div>
-  );
+  return <KeyRingScreen phase={keyRing} />;
 }

@@ -1,11 +1,11 @@
-import { KEY_STORE_LOCKED } from '../../bridge';
 import { desktopApi } from '../core/desktop';
 import { logger } from '../core/log';
+import { type KeyRingTrouble, troubleIn } from '../core/session';
 import { hasDatabase } from './accountDatabase';
 
 /** The main process has answered that it can't open the database now. */
 export class DatabaseShut extends Error {
-  constructor(readonly needsKeyRing: boolean) {
+  constructor(readonly keyRing?: KeyRingTrouble) {
     super('LOCAL_DB_NOT_OPENED');
   }
 }
@@ -22,7 +22,7 @@ export async function openAccountDatabase(
   const answer = await desktopApi.db.openForUser(accountId, isKeyRingLeftShut);
   if (answer.success) return 'abierta';
   logger.auth.error('[Datos] No se ha podido abrir la base de esta cuenta:', answer.error);
-  throw new DatabaseShut(answer.error === KEY_STORE_LOCKED);
+  throw new DatabaseShut(troubleIn(answer));
 }
 
 /** Each database has one of its own, but for those of earlier versions, which have 0. NaN when unknown. */

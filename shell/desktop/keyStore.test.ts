@@ -51,10 +51,15 @@ it('waits only so long for the master key, and still takes one that comes later'
 });
 
 it('counts as missing for good, not as locked, once the desktop has said that there is none', async () => {
+  vi.useFakeTimers();
   const store = createKeyStore(async () => null, { longestLookMs: 5 });
   await store.open({ mayAsk: false });
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(store.isLocked()).toBe(false);
+  await vi.advanceTimersByTimeAsync(20);
+  // The program that keeps it may still be starting.
+  expect([store.isLocked(), store.isMissing()]).toEqual([false, false]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([store.isLocked(), store.isMissing()]).toEqual([false, true]);
+  vi.useRealTimers();
 });
 
 describe("with the desktop's keyring", () => {
@@ -131,8 +136,11 @@ describe("with the desktop's keyring", () => {
           return true as Answer;
         },
       };
-      const key = await readMasterKey(withWallet, { appName: 'Tavio', mayAsk: false });
-      expect(key instanceof Buffer).toBe(isEnabled);
+      const store = createKeyStore((options) =>
+        readMasterKey(withWallet, { appName: 'Tavio', ...options }),
+      );
+      await store.open({ mayAsk: false });
+      expect([store.isAvailable(), store.isMissing()]).toEqual([isEnabled, !isEnabled]);
     },
   );
 

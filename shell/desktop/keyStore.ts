@@ -10,24 +10,27 @@ const LONGEST_QUESTION_MS = 60_000;
 /** A keyring that is silent for so long is one that can't be read now. */
 const LONGEST_LOOK_MS = 5_000;
 
-/**
- * `readMasterKey` answers null where the desktop keeps no secrets, and "locked" where the person has not
- * opened them.
- */
+/** After a login the program that keeps secrets can start later than Tavio. */
+const COMES_WITHIN_MS = 10_000;
+
+/** Null where nobody keeps secrets, "off" where the person wants it so, "locked" where they have not opened them. */
+export type MasterKey = Buffer | 'locked' | 'off' | null;
+
 export function createKeyStore(
-  readMasterKey: (options: { mayAsk: boolean }) => Promise<Buffer | 'locked' | null>,
+  readMasterKey: (options: { mayAsk: boolean }) => Promise<MasterKey>,
   { longestQuestionMs = LONGEST_QUESTION_MS, longestLookMs = LONGEST_LOOK_MS } = {},
 ): KeyStore {
-  let masterKey: Buffer | 'locked' | null = null;
+  const startedAtMs = performance.now();
+  let masterKey: MasterKey = null;
   const listeners = createListeners<{ opened: () => void }>();
   const running = new Map<boolean, Promise<void>>();
 
   function key(): Buffer {
-    if (!masterKey || masterKey === 'locked') throw new Error('The key store is not available');
+    if (!Buffer.isBuffer(masterKey)) throw new Error('The key store is not available');
     return masterKey;
   }
 
-  const isAvailable = () => masterKey !== null && masterKey !== 'locked';
+  const isAvailable = () => Buffer.isBuffer(masterKey);
 
   /** An answer that comes after everybody has stopped waiting counts all the same. */
   async function read(mayAsk: boolean): Promise<void> {
@@ -62,6 +65,9 @@ export function createKeyStore(
     },
     isAvailable,
     isLocked: () => masterKey === 'locked',
+    isMissing: () =>
+      masterKey === 'off' ||
+      (masterKey === null && performance.now() - startedAtMs > COMES_WITHIN_MS),
     onOpened: (listener) => listeners.on('opened', listener),
     encrypt: (text) => seal(key(), text),
     decrypt: (bytes) => unseal(key(), bytes),

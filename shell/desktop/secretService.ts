@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
-import { MASTER_KEY_BYTES } from './keyStore';
+import { MASTER_KEY_BYTES, type MasterKey } from './keyStore';
 import { type BusObject, type MessageBus, readProperty, typedRecord } from './messageBus';
 
 const SECRETS = 'org.freedesktop.secrets';
@@ -32,8 +32,11 @@ const ATTRIBUTES = { application: 'tavio', purpose: 'master-key' };
 export async function readMasterKey(
   bus: MessageBus,
   { appName, mayAsk }: { appName: string; mayAsk: boolean },
-): Promise<Buffer | 'locked' | null> {
-  if (!(await bus.offers(SECRETS)) && !(await startWallet(bus))) return null;
+): Promise<MasterKey> {
+  if (!(await bus.offers(SECRETS))) {
+    const wallet = await startWallet(bus);
+    if (wallet !== 'on') return wallet;
+  }
   const [, session] = await bus.call<[unknown, string]>(SERVICE, 'OpenSession', 'sv', 'plain', [
     's',
     '',
@@ -61,23 +64,23 @@ const WALLET_START_MS = 1000;
 const NEXT_LOOK_MS = 50;
 
 /** KWallet offers secrets only while it runs, and not every login starts it. */
-async function startWallet(bus: MessageBus): Promise<boolean> {
+async function startWallet(bus: MessageBus): Promise<'on' | 'off' | null> {
   const wallet = WALLETS.find(({ service }) => bus.canStart(service));
-  if (!wallet) return false;
+  if (!wallet) return null;
   try {
     // The question starts it.
-    if (!(await bus.call<boolean>(wallet, 'isEnabled'))) return false;
+    if (!(await bus.call<boolean>(wallet, 'isEnabled'))) return 'off';
   } catch (error) {
     // One that is switched off ends without an answer; one that is only slow may hold the key.
     if ((error as Error).name === 'TimeoutError') throw error;
-    return false;
+    return 'off';
   }
   const giveUpAtMs = performance.now() + WALLET_START_MS;
   while (performance.now() < giveUpAtMs) {
-    if (await bus.offers(SECRETS)) return true;
+    if (await bus.offers(SECRETS)) return 'on';
     await wait(NEXT_LOOK_MS);
   }
-  return false;
+  return null;
 }
 
 /** Items with the master key; one that lies in a locked keyring can't be read. */

@@ -16,6 +16,12 @@ interface ConversationAreaProps {
   isSearching: boolean;
 }
 
+const WHY_SHUT = {
+  shut: 'keyRing.body',
+  missing: 'keyRing.missing',
+  other: 'errors.localDataNotCleared',
+} as const;
+
 /** The list, or why there is none. */
 export function ConversationArea({ conversations, isSearching }: ConversationAreaProps) {
   const { t } = useTranslation();
@@ -60,7 +66,7 @@ export function ConversationArea({ conversations, isSearching }: ConversationAre
         onRetry={retryLocalData}
         isRetrying={localData.phase === 'opening'}
       >
-        {t(localData.needsKeyRing ? 'keyRing.body' : 'errors.localDataNotCleared')}
+        {t(WHY_SHUT[localData.keyRing ?? 'other'])}
       </FailedState>
     );
   }

@@ -1,17 +1,17 @@
 import i18next from 'i18next';
 import { create } from 'zustand';
 import { showErrorNotice } from '../../core/notices';
-import { KeyRingStore, openKeyRing } from '../../core/session';
+import { KeyRingStore, type KeyRingTrouble, openKeyRing } from '../../core/session';
 import { DatabaseShut, openAccountDatabase } from '../../store';
 
 interface LocalData {
   phase: 'open' | 'shut' | 'opening';
   /** Why it is shut. */
-  needsKeyRing: boolean;
+  keyRing?: KeyRingTrouble;
 }
 
 /** What this computer keeps of the signed-in account. Shut, there is nothing to show and nowhere to write. */
-export const LocalDataStore = create<LocalData>(() => ({ phase: 'open', needsKeyRing: false }));
+export const LocalDataStore = create<LocalData>(() => ({ phase: 'open' }));
 
 let tryAgain = () => {};
 
@@ -33,10 +33,10 @@ export async function openLocalData(
       if (!isCurrent()) return false;
       // The answer was lost, as in a sleep: that says nothing about the database.
       if (!(error instanceof DatabaseShut)) continue;
-      const { needsKeyRing } = error;
-      const isFirstQuestion = needsKeyRing && !isKeyRingLeftShut;
-      if (isAsked && !needsKeyRing) showErrorNotice(i18next.t('errors.localDataNotCleared'));
-      LocalDataStore.setState({ phase: 'shut', needsKeyRing });
+      const { keyRing } = error;
+      const isFirstQuestion = keyRing === 'shut' && !isKeyRingLeftShut;
+      if (isAsked && !keyRing) showErrorNotice(i18next.t('errors.localDataNotCleared'));
+      LocalDataStore.setState({ phase: 'shut', keyRing });
       onShut();
       isAsked = isFirstQuestion || (await isWishOfPerson());
       if (!isAsked || !isCurrent()) continue;

@@ -75,7 +75,7 @@ it('starts once for an account, however often the window is drawn', async () => 
 });
 
 it('shows the screens also when the database can not be opened, and tries again when told to', async () => {
-  vi.mocked(openAccountDatabase).mockRejectedValue(new DatabaseShut(false));
+  vi.mocked(openAccountDatabase).mockRejectedValue(new DatabaseShut());
   await openWindow();
   await signIn(ANA);
   expect(started).toHaveBeenCalledOnce();
@@ -93,7 +93,7 @@ it('shows the screens also when the database can not be opened, and tries again 
 
 it('asks for the key ring once, and has a first database made without it when that stays shut', async () => {
   vi.mocked(openAccountDatabase).mockImplementation(async (_account, options) => {
-    if (!options?.isKeyRingLeftShut) throw new DatabaseShut(true);
+    if (!options?.isKeyRingLeftShut) throw new DatabaseShut('shut');
     return 'abierta';
   });
   await openWindow();
@@ -126,7 +126,7 @@ it('tells who looks elsewhere that their session has ended', async () => {
 });
 
 it('opens nothing any more for who signed out while their database was shut', async () => {
-  vi.mocked(openAccountDatabase).mockRejectedValueOnce(new DatabaseShut(false));
+  vi.mocked(openAccountDatabase).mockRejectedValueOnce(new DatabaseShut());
   await openWindow();
   await signIn(ANA);
   await signOut();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { KEY_STORE_LOCKED } from '../../../bridge';
+import { KEY_STORE_LOCKED, KEY_STORE_MISSING } from '../../../bridge';
 import { AUTH_TOKEN_KEY } from '../constants';
 import { makeToken } from '../testing/makeToken';
 import { ANA, BEN, fakeSurroundings } from './fakeSurroundings';
@@ -100,6 +100,21 @@ describe("a window that starts while the desktop's key ring is locked", () => {
     await vi.advanceTimersByTimeAsync(2000);
     await hydrated;
     expect(phaseOf(session)).toBe('open');
+    expect(session.state()).toMatchObject({ isAuthenticated: true, user: ANA });
+  });
+
+  it('asks nobody for one that is switched off, and goes on by itself once it is there', async () => {
+    const { get } = around.desktop.persistentStore;
+    const open = get.getMockImplementation();
+    get.mockResolvedValue({ success: false, error: KEY_STORE_MISSING });
+    const session = await loadWindow();
+    const hydrated = session.hydrateSession();
+    await vi.waitFor(() => expect(phaseOf(session)).toBe('missing'));
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(get.mock.calls.some(([, mayAsk]) => mayAsk)).toBe(false);
+    if (open) get.mockImplementation(open);
+    dispatchEvent(new Event('focus'));
+    await hydrated;
     expect(session.state()).toMatchObject({ isAuthenticated: true, user: ANA });
   });
 

@@ -5,7 +5,14 @@ export { deletionWish } from './deletionWish';
 export { getDeviceId, getDeviceName } from './device';
 export { GoogleSignIn, type GoogleSignInResult } from './googleSignIn';
 export { hydrateSession } from './hydrateSession';
-export { askForKeyRing, KeyRingStore, leaveKeyRingShut, openKeyRing } from './keyRing';
+export {
+  askForKeyRing,
+  KeyRingStore,
+  type KeyRingTrouble,
+  leaveKeyRingShut,
+  openKeyRing,
+  troubleIn,
+} from './keyRing';
 export { sessionSignal } from './sessionSignal';
 export { beforeSignOut, forgetStoredTexts } from './signOutSteps';
 export {
