@@ -51,7 +51,8 @@ export async function pathForSaving(
   /** Of a file shared in a meeting. */
   meetingFileAddress?: string,
 ): Promise<string | undefined> {
-  if (localPath && !localPath.startsWith('blob:')) return localPath;
+  const isCopy = localPath && !localPath.startsWith('blob:');
+  if (isCopy && (await isFileHere(localPath))) return localPath;
   if (!message.file_id) return undefined;
   const answer = await fileService.downloadFile(
     message.id,
