@@ -215,6 +215,8 @@ export interface TrayControl {
   create(icon: TrayIcon): Tray;
   /** Whether the desktop has such a place now. */
   isThere(): Promise<boolean>;
+  /** Called as soon as it has one, which after a login may be later. */
+  onThere(listener: () => void): Remover;
 }
 
 /** A picture file, scaled to 16 x 16. Template pictures are tinted by the macOS menu bar. */
@@ -327,6 +329,8 @@ export interface KeyStore {
   isAvailable(): boolean;
   /** There is one, which the person has not opened yet: what it encrypted can't be read now, and is not lost. */
   isLocked(): boolean;
+  /** It is switched off, or there is none; one that may only be starting isn't missing yet. */
+  isMissing(): boolean;
   /** Looks again, and may let the desktop ask the person. Answers whether it is available then. */
   open(options: { mayAsk: boolean }): Promise<boolean>;
   /** Called once, when a locked one has opened. */

@@ -89,6 +89,7 @@ export interface ComputerEvents extends FakeUpdateEvents {
   resume: () => void;
   'page-report': (sender: ShellWindow, report: PageReport) => void;
   'key-store-opened': () => void;
+  'tray-there': () => void;
 }
 
 type FakeUpdateEvents = {
@@ -265,6 +266,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
 
     tray: {
       isThere: async () => computer.hasTray,
+      onThere: (listener) => computerEvents.on('tray-there', listener),
       create(icon) {
         note('tray.create', icon);
         const tray = createFakeTray(icon);
@@ -341,6 +343,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
     keyStore: {
       isAvailable: isKeyStoreOpen,
       isLocked: () => computer.hasKeyStore && computer.isKeyStoreLocked,
+      isMissing: () => !computer.hasKeyStore,
       async open({ mayAsk }) {
         note('keyStore.open', mayAsk);
         if (mayAsk && computer.opensKeyStore && computer.isKeyStoreLocked) {

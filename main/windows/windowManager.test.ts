@@ -49,6 +49,22 @@ describe('the main window', () => {
     expect(presenceOf(window)).toEqual({ isHidden: false, isInFront: true });
   });
 
+  it.each([
+    ['goes into a tray that comes later than Tavio', () => {}, [false, true]],
+    [
+      'stays where somebody has found it meanwhile',
+      (window: FakeWindow) => window.fire('focus'),
+      [true, true],
+    ],
+  ])('%s', async (_what, meanwhile, expected) => {
+    shell.computer.hasTray = false;
+    const window = createMain();
+    await windowManager.putAway();
+    meanwhile(window);
+    shell.fire('tray-there');
+    expect([window.isVisible(), window.isMinimized()]).toEqual(expected);
+  });
+
   it('is minimised where there is no tray to find it in', async () => {
     shell.computer.hasTray = false;
     const window = createMain();

@@ -18,7 +18,7 @@ export interface WindowManager {
   createMainWindow(options: { isHidden: boolean }): void;
   /** Brings it to the front, and creates it when there is none. */
   showMainWindow(): void;
-  /** Into the tray; where the desktop has none now, it would be nowhere. */
+  /** Into the tray; where the desktop has none yet, it would be nowhere. */
   putAway(): Promise<void>;
 }
 
@@ -28,8 +28,25 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
   let current: ShellWindow | null = null;
 
   let letWindowReturn = () => {};
+  let stopWaiting = () => {};
   /** How often somebody has asked for the window. */
   let requests = 0;
+
+  /** After a login the panel can come later than Tavio, and shows it in the tray by then. */
+  function hideOnceThereIsTray(window: ShellWindow): void {
+    stopWaiting();
+    const removers = [
+      shell.tray.onThere(() => {
+        stopWaiting();
+        if (!window.isDestroyed() && window.isMinimized()) window.hide();
+      }),
+      // The person has found it in the list of windows.
+      window.on('focus', () => stopWaiting()),
+    ];
+    stopWaiting = () => {
+      for (const remove of removers) remove();
+    };
+  }
 
   /** The engine had to ask whether the window may close, and brings it forward for that. */
   function minimizeForGood(window: ShellWindow): void {
@@ -75,14 +92,17 @@ export function createWindowManager(shell: DesktopShell, needs: WindowManagerNee
       const requestsBefore = requests;
       const hasTray = await shell.tray.isThere();
       if (!window || window.isDestroyed() || requests !== requestsBefore) return;
-      if (!hasTray) minimizeForGood(window);
-      else if (window.isVisible()) window.hide();
+      if (!hasTray) {
+        minimizeForGood(window);
+        hideOnceThereIsTray(window);
+      } else if (window.isVisible()) window.hide();
       console.log(`📥 [MAIN] Ventana minimizada${hasTray ? ' a bandeja del sistema' : ''}`);
     },
 
     showMainWindow() {
       requests += 1;
       letWindowReturn();
+      stopWaiting();
       if (!current) {
         windowManager.createMainWindow({ isHidden: false });
         return;

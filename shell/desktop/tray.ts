@@ -20,6 +20,7 @@ const DOUBLE_CLICK_MS = 400;
 export function createTrayControl(bus: MessageBus, appName: string): TrayControl {
   return {
     isThere: () => bus.offers(TRAY_WATCHER.service),
+    onThere: (listener) => bus.followService(TRAY_WATCHER.service, (owner) => owner && listener()),
     create({ path }): Tray {
       const events = createListeners<{ click: () => void; 'double-click': () => void }>();
       let tooltip = '';

@@ -58,6 +58,10 @@ export function openInstallation(program: string): Installation {
     },
 
     async add(version, fetchArchive) {
+      await run('xz', ['--version']).catch((cause) => {
+        const reason = 'This computer has no "xz", in which the updates are packed';
+        throw new UpdateFailure('unusable', reason, { cause });
+      });
       // Beside its later place, since a folder can't be moved in one step to another disk.
       const draft = await mkdtemp(join(folder, `.update-${process.pid}-`)).catch((cause) => {
         throw new UpdateFailure('unusable', `Tavio may not change its own folder, ${folder}`, {
