@@ -8,6 +8,7 @@ import {
   setSocketGuestToken,
 } from '../session/tokenSlot';
 import { startLoopbackServer } from '../testing/loopbackServer.mjs';
+import { hasAnswer } from './apiResult';
 
 type Answer = Parameters<typeof startLoopbackServer>[0];
 
@@ -106,6 +107,14 @@ describe('a refused session', () => {
     });
     expect(refusals).toHaveBeenCalledTimes(told);
     expect(service.requests).toHaveLength(1);
+  });
+
+  it('is none where a gateway on the way refuses with a page of its own', async () => {
+    setAuthToken('good');
+    answerInTurn({ status: 401, body: '<!doctype html><title>Company filter</title>' });
+    const answer = await apiClient.get('/contacts', { retry: false });
+    expect([answer.status, hasAnswer(answer)]).toEqual([0, false]);
+    expect(refusals).not.toHaveBeenCalled();
   });
 
   it.each([

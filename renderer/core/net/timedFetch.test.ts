@@ -52,3 +52,17 @@ it('learns the time from what the service answers, and not from copies or others
   expect(Math.abs(serviceNow() - time)).toBeLessThan(1000);
   learnServiceClock(now);
 });
+
+it.each([
+  [403, '<!doctype html><h1>Blocked by your company</h1>', API_URL, false],
+  [401, ' <html>', API_URL, false],
+  [401, '', API_URL, true],
+  [403, 'INVALID_TOKEN', API_URL, true],
+  [500, '<html>', API_URL, true],
+  [401, '<html>', 'https://elsewhere.example', true],
+])('takes a refusal (%i "%s") for an answer of %s: %s', async (status, body, address, isAnswer) => {
+  fetching.mockResolvedValue(new Response(body, { status }));
+  const answer = timedFetch(address);
+  if (!isAnswer) return expect(answer).rejects.toThrow(`${status}`);
+  expect([(await answer).status, await (await answer).text()]).toEqual([status, body]);
+});

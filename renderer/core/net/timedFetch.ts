@@ -15,7 +15,7 @@ export interface RequestMeans {
 
 /**
  * One request that is given up when its answer has not been read in time. Rejects then, and when the
- * network fails; any answer, also a refusal, is an answer.
+ * network fails; any answer of the service, also a refusal, is an answer.
  */
 export async function fetchWithTimeout<Result>(
   address: string,
@@ -32,7 +32,10 @@ export async function fetchWithTimeout<Result>(
     const askedAt = Date.now();
     // What comes is private, and the engine's own copies would lie open on the disk.
     const answer = await hacerFetch(address, { cache: 'no-store', ...options, signal });
-    if (isTrustedHost(address)) readServiceClock(answer, askedAt);
+    if (isTrustedHost(address)) {
+      await refuseForeignPage(answer);
+      readServiceClock(answer, askedAt);
+    }
     return await readAnswer(answer);
   } finally {
     cancelar(timer as never);
@@ -55,6 +58,16 @@ export function fetchFile(
   timeoutMs?: number,
 ): Promise<Response> {
   return fetchWithTimeout(address, options, (answer) => answer, timeoutMs);
+}
+
+/**
+ * A gateway, or a company's filter, refuses with a page of its own what was meant for the service. That has said
+ * nothing then, least of all that the session is over.
+ */
+async function refuseForeignPage(answer: Response): Promise<void> {
+  if (answer.status !== 401 && answer.status !== 403) return;
+  const text = await answer.clone().text();
+  if (/^\s*</.test(text)) throw new Error(`Somebody else answered with ${answer.status}`);
 }
 
 /** Not from files: somebody on the way may keep copies of them, each with the time of its making. */

@@ -190,6 +190,15 @@ describe('without a connection', () => {
   );
 });
 
+it('begins anew by itself when the answer that lets it in gets lost', async () => {
+  await messaging.connect();
+  const connected = listenTo('connect');
+  server.refuse = () => (server.tries.length < 3 ? 'silence' : null);
+  server.breakConnections();
+  await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce(), 18_000);
+  expect(server.tries).toHaveLength(3);
+}, 40_000);
+
 describe('a forced reconnection', () => {
   it('is one for all who ask, until somebody disconnects', async () => {
     server.refuse = () => new Error('busy');

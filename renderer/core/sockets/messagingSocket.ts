@@ -85,6 +85,11 @@ class MessagingSocket {
     return this.connection.isRecovered;
   }
 
+  /** Then a message may get lost without a trace, also where the service believes that it went on. */
+  isByRequests(): boolean {
+    return this.connection.isByRequests;
+  }
+
   /** A listener that is added twice is called twice. */
   on<Name extends keyof MessagingEvents>(
     event: Name,

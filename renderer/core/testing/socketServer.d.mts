@@ -11,8 +11,8 @@ export interface SocketServer {
   readonly tries: Presented[];
   /** What the pages said, in order of arrival. */
   readonly received: [event: string, payload: unknown][];
-  /** Null lets a connection in. */
-  refuse: (presented: Presented) => Error | null;
+  /** Null lets a connection in; after "silence" it waits for an answer that was lost. */
+  refuse: (presented: Presented) => Error | 'silence' | null;
 
   start(): void;
   stop(): Promise<void>;

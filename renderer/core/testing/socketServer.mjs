@@ -23,7 +23,8 @@ export function startSocketServer() {
           const { token } = handshake.auth;
           const presented = { token, authorization: handshake.headers.authorization };
           server.tries.push(presented);
-          next(server.refuse(presented) ?? undefined);
+          const refusal = server.refuse(presented);
+          if (refusal !== 'silence') next(refusal ?? undefined);
         });
         namespace.on('connection', (socket) => {
           socket.onAny((event, payload) => server.received.push([event, payload]));
