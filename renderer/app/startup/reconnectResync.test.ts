@@ -19,12 +19,13 @@ it.each([
   ['a drop that the service bridged', ['drop', true], 0],
   ['a drop', ['drop', false], 1],
   ['a drop, when nobody knows whether something is missing', ['drop', undefined], 1],
+  ['a drop of a lossy line that the service bridged', ['lossy drop', true, 'drop', true], 1],
   ['two drops', ['drop', false, 'drop', 'drop', false, false], 2],
 ])('after %s it acts as often as it must', (_name, events, times) => {
   const act = vi.fn();
   const tracker = createDropTracker(act);
   for (const event of events) {
-    if (event === 'drop') tracker.alCaer();
+    if (event === 'drop' || event === 'lossy drop') tracker.alCaer(event !== 'drop');
     else tracker.alConectar(event as boolean | undefined);
   }
   expect(act).toHaveBeenCalledTimes(times);
@@ -89,6 +90,16 @@ describe('after a break', () => {
     withNews();
     await comeBack();
     expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
+  });
+
+  it('is done now and then where plain requests may lose a message without a trace', async () => {
+    vi.spyOn(messagingSocketService, 'isConnected').mockReturnValue(true);
+    const isByRequests = vi.spyOn(messagingSocketService, 'isByRequests').mockReturnValue(true);
+    await vi.advanceTimersByTimeAsync(300_000);
+    expect(syncService.sync).toHaveBeenCalledTimes(2);
+    isByRequests.mockReturnValue(false);
+    await vi.advanceTimersByTimeAsync(300_000);
+    expect(syncService.sync).toHaveBeenCalledTimes(2);
   });
 
   it('leaves the first synchronisation to the start', async () => {

@@ -15,6 +15,7 @@ import { FIRST_SYNC, isListOutdated } from './startup';
 /** A line that drops once often drops again at once. */
 const RESYNC_DELAY_MS = 1000;
 const NEXT_TRY_MS = 30_000;
+const LOSSY_LINE_EVERY_MS = 120_000;
 
 /** Fetches what was missed while the line for messages was down, unless the service kept it. */
 export function useSyncAlReconectar(enabled: boolean): void {
@@ -38,13 +39,21 @@ export function useSyncAlReconectar(enabled: boolean): void {
     });
     synchroniseSoon.handIn(() => debouncer.arma());
     const drops = createDropTracker(() => debouncer.arma());
+    const dropped = () => drops.alCaer(messagingSocketService.isByRequests());
     const connected = () => drops.alConectar(messagingSocketService.laSesionSeRecupero());
-    messagingSocketService.on('disconnect', drops.alCaer);
+    const onLossyLine = () => {
+      if (messagingSocketService.isConnected() && messagingSocketService.isByRequests()) {
+        debouncer.arma();
+      }
+    };
+    const timer = setInterval(onLossyLine, LOSSY_LINE_EVERY_MS);
+    messagingSocketService.on('disconnect', dropped);
     messagingSocketService.on('connect', connected);
     return () => {
       hasEnded = true;
       synchroniseSoon.handIn(() => {});
-      messagingSocketService.off('disconnect', drops.alCaer);
+      clearInterval(timer);
+      messagingSocketService.off('disconnect', dropped);
       messagingSocketService.off('connect', connected);
       debouncer.cancela();
     };
@@ -67,14 +76,18 @@ function createDebouncer(delayMs: number, act: () => void) {
 export function createDropTracker(act: () => void) {
   // Before the first connection, too, much may have happened since the start asked for all of it.
   let hasDropped = true;
+  let wasLossy = false;
   return {
-    alCaer() {
+    /** On a lossy line something may be missing wherever the service goes on. */
+    alCaer(isLossy = false) {
       hasDropped = true;
+      wasLossy ||= isLossy;
     },
     /** Without an answer to whether the service went on where it was, something may be missing. */
     alConectar(resumed: boolean | undefined) {
-      const isDue = hasDropped && resumed !== true;
+      const isDue = hasDropped && (wasLossy || resumed !== true);
       hasDropped = false;
+      wasLossy = false;
       if (isDue) act();
     },
   };
