@@ -1,6 +1,9 @@
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
+import { createServer as createTlsServer } from 'node:https';
 import { type AddressInfo, createServer as createSocksServer } from 'node:net';
+import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
 const asked: string[] = [];
@@ -36,6 +39,29 @@ it("goes by the computer's proxy, but to the computer itself directly", async ()
   expect(await body.text()).toBe('here');
   expect(asked).toHaveLength(2);
 });
+
+it.each([true, false])(
+  "goes through a company's proxy that opens TLS, if the company is trusted here: %s",
+  async (isTrusted) => {
+    const files = fileURLToPath(new URL('./outside.test.pem', import.meta.url));
+    const pair = readFileSync(files, 'utf8');
+    const opened = createTlsServer({ key: pair, cert: pair }, (_request, answer) =>
+      answer.end('opened on the way'),
+    );
+    const proxy = createServer().on('connect', (_request, line) => {
+      line.write('HTTP/1.1 200 OK\r\n\r\n');
+      opened.emit('connection', line);
+    });
+    await once(proxy.listen(0, '127.0.0.1'), 'listening');
+    vi.stubEnv('https_proxy', `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`);
+    vi.stubEnv('SSL_CERT_FILE', isTrusted ? files : '/nowhere');
+    const { fetch } = await import('./outside');
+    const answer = fetch('https://updates.example/linux.json').then((page) => page.text());
+    if (isTrusted) expect(await answer).toBe('opened on the way');
+    else await expect(answer).rejects.toThrow();
+    proxy.close();
+  },
+);
 
 it('has a socks proxy look up the names', async () => {
   const said: Buffer[] = [];

@@ -1,16 +1,21 @@
 // Loaded with the first use: this client is a quarter of all the code, and would hold up every start.
 import { Agent, type Dispatcher, EnvHttpProxyAgent, request, fetch as sendRequest } from 'undici';
 import { isOnThisComputer } from './settings';
+import { secureContext } from './trustedAuthorities';
 
 const { env } = process;
 const direct = new Agent();
+const httpsProxy = readProxy(env.https_proxy ?? env.HTTPS_PROXY);
 /**
  * By the proxy that this computer's environment names, which Node.js itself doesn't heed. All that lies
  * outside speaks https, which goes by no other proxy.
  */
 const byProxy = new EnvHttpProxyAgent({
+  connect: { secureContext },
+  // With it, the client speaks TLS to a SOCKS proxy, too.
+  ...(httpsProxy.startsWith('https:') && { proxyTls: { secureContext } }),
   httpProxy: '',
-  httpsProxy: readProxy(env.https_proxy ?? env.HTTPS_PROXY),
+  httpsProxy,
 });
 
 const wayTo = (address: string) => (isOnThisComputer(address) ? direct : byProxy);

@@ -112,7 +112,8 @@ export async function startMainProcess(
   registerRecordings(shell, { files, mainWindow, jobs: settings.jobs });
   registerFiles(shell, { files, mainWindow });
   registerVideoCompression(shell, { files });
-  registerLinkPreviews(shell);
+  const { protocol, host } = settings.jobs;
+  registerLinkPreviews(shell, { serviceOrigin: `${protocol}${host}` });
   registerPersistentStore(shell);
   registerLocalStorageWipe(shell);
   registerGoogleLoopback(shell, settings.identityProvider);

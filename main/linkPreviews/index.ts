@@ -4,12 +4,12 @@ import type { Network } from './publicFetch';
 /** What follows links and reads pages is half of all the code, so it comes with the first link. */
 export function registerLinkPreviews(
   { ipc }: DesktopShell,
-  { network }: { network?: Network } = {},
+  options: { network?: Network; serviceOrigin?: string } = {},
 ): void {
   let loading: ReturnType<typeof load> | undefined;
   async function load() {
     const { createLinkPreviews } = await import('./linkPreviews');
-    return createLinkPreviews(network);
+    return createLinkPreviews(options);
   }
   const previews = () => {
     loading ??= load();

@@ -60,9 +60,13 @@ beforeEach(() => {
 
 afterEach(() => vi.restoreAllMocks());
 
-function ask(channel: 'fetch-link-preview' | 'download-preview-image', address: string) {
+function ask(
+  channel: 'fetch-link-preview' | 'download-preview-image',
+  address: string,
+  serviceOrigin?: string,
+) {
   const shell = createFakeShell();
-  registerLinkPreviews(shell, { network: testInternet });
+  registerLinkPreviews(shell, { network: testInternet, serviceOrigin });
   return shell.ask(shell.windows.create(), channel, address);
 }
 
@@ -160,6 +164,20 @@ describe('the card of a page', () => {
     expect(await ask('fetch-link-preview', 'http://bad.example/')).toEqual({
       success: true,
       data: { url: 'http://bad.example/', domain: 'bad.example' },
+    });
+  });
+
+  it('is none of a network that shows its own page to whoever has not signed in there', async () => {
+    sites['bar.example'] = page('<title>Welcome to our hotel</title>');
+    const url = 'http://bar.example/';
+    const nowhere = 'https://127.0.0.1:1';
+    expect(await ask('fetch-link-preview', url, nowhere)).toEqual({
+      success: true,
+      data: { url, domain: 'bar.example' },
+    });
+    const service = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    expect(await ask('fetch-link-preview', url, service)).toMatchObject({
+      data: { title: 'Welcome to our hotel' },
     });
   });
 

@@ -1,4 +1,5 @@
 import type { BridgeResult, LinkPreview } from '../../bridge';
+import { fetch } from '../outside';
 import {
   createPublicFetch,
   ForbiddenDestination,
@@ -28,12 +29,31 @@ const REFUSALS = {
   redirect: '🔗 [Preview] La redirección acabó en una dirección no permitida',
 };
 
+interface Needs {
+  network?: Network;
+  serviceOrigin?: string;
+}
+
 /**
  * Cards for the links in messages. A link can come from anybody, so it is followed only to places
  * on the internet, never to this computer or its neighbours, and only for so long and so much.
  */
-export function createLinkPreviews(network: Network = internet) {
+export function createLinkPreviews({ network = internet, serviceOrigin }: Needs) {
   const fetchPublic = createPublicFetch(network);
+
+  /**
+   * Before somebody has signed in to a hotel's network, every page that nothing vouches for is the hotel's. The
+   * service can't be had there, either.
+   */
+  async function isGenuine(address: string): Promise<boolean> {
+    if (!serviceOrigin || new URL(address).protocol !== 'http:') return true;
+    const signal = AbortSignal.timeout(PAGE_TIMEOUT_MS);
+    const answer = fetch(serviceOrigin, { method: 'HEAD', redirect: 'manual', signal });
+    return answer.then(
+      () => true,
+      () => false,
+    );
+  }
 
   return {
     async downloadPicture(
@@ -49,7 +69,11 @@ export function createLinkPreviews(network: Network = internet) {
 
     async readPreview(address: string): Promise<BridgeResult<{ data: LinkPreview }>> {
       try {
-        const preview = await readPreview(address, fetchPublic);
+        const [preview, isOurs] = await Promise.all([
+          readPreview(address, fetchPublic),
+          isGenuine(address),
+        ]);
+        if (!isOurs) throw new Error('Perhaps it is a page of the network, and not of the link');
         return { success: true, data: { ...preview, domain: domainOf(address) } };
       } catch (error) {
         if (error instanceof ForbiddenDestination) {

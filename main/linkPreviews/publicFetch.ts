@@ -2,6 +2,7 @@ import type { LookupAddress } from 'node:dns';
 import { lookup } from 'node:dns/promises';
 import type { LookupFunction } from 'node:net';
 import { Agent, buildConnector, fetch, type Response } from 'undici';
+import { secureContext } from '../trustedAuthorities';
 import { isPrivateIp, isPublicWebAddress } from './publicAddress';
 
 const MAX_REDIRECTS = 10;
@@ -21,7 +22,7 @@ export const internet: Network = {
       if (options.all) callback(null, addresses);
       else callback(null, addresses[0]?.address ?? '', addresses[0]?.family);
     };
-    return buildConnector({ lookup: known });
+    return buildConnector({ secureContext, lookup: known });
   },
 };
 
