@@ -68,7 +68,13 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
     // Nobody can be let into a meeting in the main window.
     const isOfSender = () => !navigateTo && !sender.isDestroyed();
     show(
-      { title: String(title), body: String(body), silent: silent === true, about },
+      {
+        title: String(title),
+        body: String(body),
+        silent: silent === true,
+        isUrgent: request.needsWindow === true,
+        about,
+      },
       {
         click() {
           if (navigateTo) needs.mainWindow()?.send('notification-click', navigateTo);
@@ -101,6 +107,7 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
         title: title || (callType === 'video' ? 'Videollamada entrante' : 'Llamada entrante'),
         body: body || `${callerName} te está llamando`,
         silent: false,
+        isUrgent: true,
         about,
       },
       {
@@ -113,9 +120,9 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
     return true;
   });
 
-  shell.ipc.handle('cerrar-los-avisos', (_sender, about) => {
+  shell.ipc.handle('cerrar-los-avisos', async (_sender, about) => {
     if (about !== undefined) turns.closeAll(about);
-    else console.log(`🧹 [Sesión] Avisos retirados: ${shell.notices.closeAll()}`);
+    else console.log(`🧹 [Sesión] Avisos retirados: ${await shell.notices.closeAll()}`);
     return { success: true };
   });
 }

@@ -238,14 +238,16 @@ export type TrayMenuEntry = { label: string; click: () => void } | 'separator';
 export interface NoticeControl {
   isSupported(): boolean;
   create(notice: NoticeOptions): Notice;
-  /** Withdraws all that are shown, those of the pages too. Answers how many. */
-  closeAll(): number;
+  /** Withdraws all that are shown, those of the pages too. Answers how many, once the desktop knows. */
+  closeAll(): Promise<number>;
 }
 
 export interface NoticeOptions {
   title: string;
   body: string;
   silent: boolean;
+  /** Somebody waits: it shows also where the person wants no notices for now. */
+  isUrgent?: boolean;
   /** Path of a picture file. */
   icon?: string;
   /** What a click does, in words: some Linux desktops show it as a button. */

@@ -282,7 +282,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
         notifications.push(notice);
         return notice;
       },
-      closeAll() {
+      async closeAll() {
         const shown = notifications.filter(({ state }) => state === 'shown');
         for (const notice of shown) notice.close();
         return shown.length;

@@ -112,8 +112,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     },
     async release() {
       capture.close();
-      services.close();
-      await engine.close();
+      await Promise.all([services.close(), engine.close()]);
       await windowSystem?.close();
     },
     onWindowAllClosed: engine.onWindowAllClosed,

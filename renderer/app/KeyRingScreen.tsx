@@ -2,10 +2,12 @@ import { KeyRound } from 'lucide-react';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isWindowActive } from '../core/helpers';
-import { showNotification } from '../core/notices';
+import { showNotification, withdrawNotice } from '../core/notices';
 import { askForKeyRing, type KeyRingTrouble, leaveKeyRingShut } from '../core/session';
 import { Button } from '../core/ui';
 import './KeyRingScreen.css';
+
+const NOTICE = 'key ring';
 
 /** Without the desktop's key ring the session can't be read. It isn't lost, and the person learns why. */
 export function KeyRingScreen({ phase }: { phase: 'asking' | KeyRingTrouble }) {
@@ -16,7 +18,8 @@ export function KeyRingScreen({ phase }: { phase: 'asking' | KeyRingTrouble }) {
   // After a start at login the window is in the tray, and no message comes.
   useEffect(() => {
     if (isAsking || isWindowActive()) return;
-    void showNotification({ title: t('keyRing.title'), body });
+    void showNotification({ title: t('keyRing.title'), body, about: NOTICE });
+    return () => void withdrawNotice(NOTICE);
   }, [isAsking, body, t]);
   return (
     <main className="key-ring-screen">

@@ -19,6 +19,7 @@ import {
   useConnectionCare,
   useConversationListStorageSync,
   useMainWindowStartup,
+  useNoticesOfUnread,
   useSessionEvents,
   useSyncAlReconectar,
 } from './startup';
@@ -36,6 +37,7 @@ export function MainApp() {
   useSyncAlReconectar(isAuthenticated);
   useConversationListStorageSync();
   useBadge();
+  useNoticesOfUnread();
   useCallsElsewhere(isAuthenticated);
   useNotificationPermission();
   useEffect(() => void sweepExpiredEntries(), []);

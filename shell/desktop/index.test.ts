@@ -38,6 +38,6 @@ it('works on a computer without any of the services, and names them', async () =
     'suspend and resume',
   ]);
   await vi.waitFor(() => expect(failed).toHaveBeenCalledOnce());
-  services.close();
+  await services.close();
   rmSync(folder, { recursive: true, force: true });
 });

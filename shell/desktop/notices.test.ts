@@ -56,7 +56,7 @@ it('hears a click that comes together with the notice itself', async () => {
   const server = await startServer({ capabilities: [], clickAtOnce: true });
   const seen = show(message);
   await server.shown(1);
-  await vi.waitFor(() => expect(seen).toEqual(['click']));
+  await vi.waitFor(() => expect(seen).toEqual(['click', 'close']));
 });
 
 it('withdraws a notice, even one that the desktop has not taken yet', async () => {
@@ -73,16 +73,27 @@ it('withdraws a notice, even one that the desktop has not taken yet', async () =
   expect(server.withdrawn).toEqual([1]);
 });
 
-it('withdraws all at once, but for those that have gone', async () => {
+it('withdraws all at once, also those that are only listed, but for those that have gone', async () => {
   const server = await startServer({ capabilities: [] });
   const seen = [message, message, message].map(show);
   await server.shown(3);
-  server.emit.NotificationClosed?.(2, 1);
+  const [expired, dismissed] = [1, 2];
+  server.emit.NotificationClosed?.(1, expired);
+  server.emit.NotificationClosed?.(2, dismissed);
   await vi.waitFor(() => expect(seen[1]).toEqual(['close']));
-  expect(notices.closeAll()).toBe(2);
-  await vi.waitFor(() => expect(seen).toEqual([['close'], ['close'], ['close']]));
+  expect(await notices.closeAll()).toBe(2);
   expect(server.withdrawn).toEqual([1, 3]);
-  expect(notices.closeAll()).toBe(0);
+  expect(seen).toEqual([['close'], ['close'], ['close']]);
+  expect(await notices.closeAll()).toBe(0);
+});
+
+it('can be pressed in the list of a desktop that needs to be told so, and goes with the press', async () => {
+  const server = await startServer({ capabilities: ['actions', 'x-kde-display-appname'] });
+  show({ ...message, isUrgent: true });
+  const [shown] = await server.shown(1);
+  expect(shown?.hints).toMatchObject({ resident: true, urgency: 2 });
+  server.emit.ActionInvoked?.(1, 'default');
+  await vi.waitFor(() => expect(server.withdrawn).toEqual([1]));
 });
 
 it('shows the beginning of an endless text, and one that the bus would not take', async () => {

@@ -1,5 +1,5 @@
 export { useConnectionCare } from './connectionCare';
-export { useBadge, useConversationListStorageSync } from './conversationList';
+export { useBadge, useConversationListStorageSync, useNoticesOfUnread } from './conversationList';
 export { LocalDataStore, retryLocalData } from './localData';
 export { useSyncAlReconectar } from './reconnectResync';
 export { showNews } from './showNews';

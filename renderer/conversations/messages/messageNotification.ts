@@ -1,7 +1,7 @@
 import { hasDesktop } from '../../core/desktop';
 import { isWindowActive } from '../../core/helpers';
 import { logger } from '../../core/log';
-import { requestNotificationPermission, showNotification } from '../../core/notices';
+import { chatNoticeOf, requestNotificationPermission, showNotification } from '../../core/notices';
 
 export interface MessageNotificationRequest {
   messageId: string;
@@ -53,7 +53,7 @@ export class MessageNotification {
     }
     const { senderId, groupId, groupName } = request;
     const chat = { conversationId, senderId, senderUsername, isGroup, groupId, groupName };
-    const about = `chat ${conversationId}`;
+    const about = chatNoticeOf(conversationId);
     await showNotification({ title, body, about, navigateTo: { type: 'message', ...chat } });
   }
 

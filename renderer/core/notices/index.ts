@@ -1,3 +1,8 @@
 export { forgetNotices, withdrawNotice } from './forgetNotices';
 export { noticeStore, showErrorNotice, showNotice } from './noticeStore';
-export { callNoticeOf, requestNotificationPermission, showNotification } from './showNotification';
+export {
+  callNoticeOf,
+  chatNoticeOf,
+  requestNotificationPermission,
+  showNotification,
+} from './showNotification';

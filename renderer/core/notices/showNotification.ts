@@ -2,6 +2,9 @@ import type { NoticeRequest } from '../../../bridge';
 import { desktopApi, hasDesktop } from '../desktop';
 import { logger } from '../log';
 
+/** What the notices of a chat's messages are about. */
+export const chatNoticeOf = (conversationId: string): string => `chat ${conversationId}`;
+
 /** What a caller's notice is about: there is one for each, however often they call. */
 export const callNoticeOf = (callerId: string): string => `call of ${callerId}`;
 
