@@ -34,6 +34,7 @@ import {
   getMessage,
   getMessages,
   insertMessage,
+  olvidarLosFicherosQueFaltan,
   reconciliarDescargasAMedias,
   updateMessage,
 } from './messages';
@@ -200,6 +201,10 @@ export class DatabaseManager {
       migrate(connection);
       copyOutOfDamagedPairs(userData, account, keyStore, connection);
       reconciliarDescargasAMedias(connection);
+      olvidarLosFicherosQueFaltan(connection, {
+        media: this.folderOf('media_files', account),
+        translatedAudio: this.folderOf('translated_audio', account),
+      });
       reconciliarGrabacionesAMedias(connection);
       recuperarGrabacionesSinFila(connection, this.folderOf('meeting_recordings', account));
       return connection;

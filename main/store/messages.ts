@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { MessageRow } from '../../bridge';
 import { isBeforeDeletionWatermark } from './deletedConversations';
 import { borrarLosFicherosHuerfanos, type FilePaths } from './orphanFiles';
@@ -79,6 +80,29 @@ export function reconciliarDescargasAMedias(connection: Connection): void {
       .run();
   } catch (error) {
     console.error('❌ [DatabaseManager] Error reconciliando descargas a medias:', error);
+  }
+}
+
+/** A sign-out takes the files, and what the service still has can be fetched anew. */
+export function olvidarLosFicherosQueFaltan(
+  connection: Connection,
+  folders: { media: string; translatedAudio: string },
+): void {
+  try {
+    // Each by itself, as its index finds them.
+    const forget = (path: keyof FilePaths, alongWith = '') =>
+      connection
+        .prepare(`UPDATE messages SET ${path} = NULL${alongWith} WHERE ${path} IS NOT NULL`)
+        .run();
+    if (!existsSync(folders.media)) {
+      forget('file_local_path');
+      forget('thumbnail_local_path');
+    }
+    if (!existsSync(folders.translatedAudio)) {
+      forget('translated_audio_path', ', audio_translation_status = NULL');
+    }
+  } catch (error) {
+    console.error('❌ [DatabaseManager] Error olvidando ficheros que faltan:', error);
   }
 }
 

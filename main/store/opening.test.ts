@@ -76,6 +76,35 @@ describe('an account', () => {
     expect(statSync(keyPath).mode & 0o777).toBe(0o600);
   });
 
+  it('forgets where files were that a sign-out has taken, but not that they exist', () => {
+    const file = { file_id: 'f1', file_status: 'downloaded' } as const;
+    const note = {
+      translated_audio_path: join(userData, 'translated_audio', 'n1.wav'),
+      audio_translation_status: 'completed',
+      translated_text: 'Hello',
+    };
+    manager.abrirPara('ana');
+    manager.insertMessage(messageRow('m1', { ...file, file_local_path: '/kept/f1.png' }));
+    manager.insertMessage(messageRow('m2', note));
+    const reopen = () => {
+      manager.close();
+      manager.abrirPara('ana');
+      return [manager.getMessage('m1'), manager.getMessage('m2')];
+    };
+    for (const kind of ['media_files', 'translated_audio']) {
+      mkdirSync(join(userData, kind, 'ana'), { recursive: true });
+    }
+    expect(reopen()).toMatchObject([{ file_local_path: '/kept/f1.png' }, note]);
+    rmSync(join(userData, 'media_files', 'ana'), { recursive: true });
+    expect(reopen()).toMatchObject([{ ...file, file_local_path: null }, note]);
+    rmSync(join(userData, 'translated_audio'), { recursive: true });
+    expect(reopen()[1]).toMatchObject({
+      translated_audio_path: null,
+      audio_translation_status: null,
+      translated_text: 'Hello',
+    });
+  });
+
   it('never sees the rows of another', () => {
     manager.abrirPara('ana');
     manager.insertMessage(messageRow('m1', { text: 'de Ana' }));

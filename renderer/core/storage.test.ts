@@ -5,9 +5,11 @@ import {
   clearUserData,
   getAutoTranslate,
   getUserLanguage,
+  keepAutoTranslate,
   LANGUAGE_KEY,
   setAutoTranslate,
   storage,
+  takeUpAutoTranslate,
 } from './storage';
 
 afterEach(() => {
@@ -62,6 +64,19 @@ it('forgets what belongs to the person, and leaves the rest', () => {
   clearUserData();
   expect({ ...localStorage }).toEqual({ '@theme_mode': 'dark' });
   expect(getAuthToken()).toBeNull();
+});
+
+it('keeps the choice of automatic translation for who comes back, and from who comes next', () => {
+  setAutoTranslate(true);
+  keepAutoTranslate('ana');
+  clearUserData();
+  takeUpAutoTranslate('ben');
+  expect(getAutoTranslate()).toBe(false);
+  takeUpAutoTranslate('ana');
+  expect(getAutoTranslate()).toBe(true);
+  setAutoTranslate(false);
+  takeUpAutoTranslate('ana');
+  expect(getAutoTranslate()).toBe(false);
 });
 
 it('lives without a storage, but does not pretend to have kept or wiped something', () => {

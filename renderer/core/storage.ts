@@ -88,6 +88,18 @@ export function setAutoTranslate(on: boolean): void {
   }
 }
 
+/** The next who signs in begins without it, and finds their own again. */
+export function keepAutoTranslate(accountId: string): void {
+  const choice = storage.getItem(AUTO_TRANSLATE_KEY);
+  if (choice !== null) storage.setItem(`${AUTO_TRANSLATE_KEY}.${accountId}`, choice);
+}
+
+export function takeUpAutoTranslate(accountId: string): void {
+  const kept = storage.getItem(`${AUTO_TRANSLATE_KEY}.${accountId}`);
+  if (kept === null || storage.getItem(AUTO_TRANSLATE_KEY) !== null) return;
+  storage.setItem(AUTO_TRANSLATE_KEY, kept);
+}
+
 /** Throws when something of the person stays behind. */
 export function clearUserData(): void {
   try {

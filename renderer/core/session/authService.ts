@@ -17,7 +17,14 @@ import {
   refusalWords,
   wish,
 } from '../net';
-import { clearUserData, getUserLanguage, LANGUAGE_KEY, storage } from '../storage';
+import {
+  clearUserData,
+  getUserLanguage,
+  keepAutoTranslate,
+  LANGUAGE_KEY,
+  storage,
+  takeUpAutoTranslate,
+} from '../storage';
 import { getDeviceId, getDeviceName } from './device';
 import { isTooManyRequests, retryAfterSeconds } from './rateLimit';
 import { sessionSignal } from './sessionSignal';
@@ -342,6 +349,8 @@ class AuthService {
   clearLocalData({ keepsLanguage = false, isSignOut = false } = {}): void {
     logger.auth.log('Limpiando los datos locales...');
     const language = getUserLanguage();
+    const leaving = this.getCurrentUser();
+    if (leaving) keepAutoTranslate(leaving.id);
     TokenStore.clear({ isSignOut });
     clearUserData();
     storage.removeItem(USER_DATA_KEY);
@@ -386,6 +395,7 @@ class AuthService {
   private keepUser(crudo: unknown): UserRecord {
     const user = toUserRecord(crudo);
     storage.setObject(USER_DATA_KEY, user);
+    takeUpAutoTranslate(user.id);
     return user;
   }
 }
