@@ -159,6 +159,8 @@ export interface MeetingRow {
   join_url: string;
   /** Known only where the meeting was created or its passcode made anew. */
   passcode: string | null;
+  /** By the service's clock; null where it doesn't say. */
+  passcode_made_at: number | null;
   lobby_enabled: Flag;
   guests_allowed: Flag;
   translation_enabled: Flag;

@@ -206,6 +206,7 @@ export async function startService(options: ServiceOptions) {
     data,
     identityProvider,
     signIn,
+    cancelMeetingsOf: meetings.cancelAllOf,
     origin: () => origin,
     sendMail,
   });

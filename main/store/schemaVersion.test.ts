@@ -9,7 +9,7 @@ import { getCurrentVersion } from './schemaVersion';
 import type { Connection } from './store';
 import { createOldDatabase, messageRow, noKeyStore } from './testing';
 
-const NEWEST = 26;
+const NEWEST = 27;
 
 /** Each column as the engine lists it: name, type, "!" for NOT NULL, default, place in the key. */
 const SCHEMA: Record<string, string> = {
@@ -49,7 +49,8 @@ const SCHEMA: Record<string, string> = {
     'recurrence TEXT, join_url TEXT !, passcode TEXT, lobby_enabled INTEGER ! =1, ' +
     'guests_allowed INTEGER ! =1, translation_enabled INTEGER ! =1, languages TEXT, ' +
     "status TEXT ! ='scheduled', my_rsvp TEXT, created_at INTEGER !, updated_at INTEGER !, " +
-    "deleted_at INTEGER, translation_control TEXT ! ='organizer', link_enabled INTEGER ! =1",
+    "deleted_at INTEGER, translation_control TEXT ! ='organizer', link_enabled INTEGER ! =1, " +
+    'passcode_made_at INTEGER',
   meeting_participants:
     'meeting_id TEXT ! #1, participant_key TEXT ! #2, user_id TEXT, email TEXT, ' +
     "display_name TEXT, avatar_url TEXT, role TEXT ! ='attendee', rsvp TEXT",
@@ -250,10 +251,10 @@ describe('the schema', () => {
   });
 
   it('leaves the database of a newer application alone', () => {
-    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 27'));
+    oldDatabase(NEWEST, (connection) => connection.exec('UPDATE schema_version SET version = 28'));
     const before = readFileSync(path);
     expect(() => manager.abrirPara('ana')).toThrow(
-      '⚠️ Versión de BD (27) es mayor que versión de la app (26).',
+      '⚠️ Versión de BD (28) es mayor que versión de la app (27).',
     );
     expect(readFileSync(path).equals(before)).toBe(true);
   });

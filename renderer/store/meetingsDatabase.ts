@@ -1,6 +1,7 @@
 import type { MeetingParticipantRow, MeetingRow, SqlValue } from '../../bridge';
 import { logger } from '../core/log';
 import type {
+  KnownPasscode,
   MeetingParticipantRecord,
   MeetingRange,
   MeetingRecord,
@@ -108,13 +109,18 @@ export class MeetingsDatabase {
   }
 
   /** By meeting; one whose passcode isn't known here is missing. */
-  async getPasscodes(meetingIds: string[]): Promise<Map<string, string>> {
+  async getPasscodes(meetingIds: string[]): Promise<Map<string, KnownPasscode>> {
     if (meetingIds.length === 0) return new Map();
-    const rows = await this.all<{ id: string; passcode: string }>(
-      `SELECT id, passcode FROM meetings WHERE passcode IS NOT NULL AND id ${IN_LIST}`,
+    const rows = await this.all<{ id: string; passcode: string; madeAt: number | null }>(
+      `SELECT id, passcode, passcode_made_at AS madeAt FROM meetings WHERE passcode IS NOT NULL AND id ${IN_LIST}`,
       [JSON.stringify(meetingIds)],
     );
-    return new Map(rows.map(({ id, passcode }) => [id, passcode]));
+    return new Map(
+      rows.map(({ id, passcode, madeAt }) => [
+        id,
+        { passcode, passcodeMadeAt: madeAt ?? undefined },
+      ]),
+    );
   }
 
   async upsertMeeting(meeting: MeetingRecord): Promise<boolean> {
@@ -126,6 +132,15 @@ export class MeetingsDatabase {
 
   replaceParticipants(meetingId: string, participants: MeetingParticipantRecord[]): Promise<void> {
     return this.storeParticipants([{ id: meetingId, participants }], accountDatabase());
+  }
+
+  /** Of these, the ones that were still expected. From now on they are known as cancelled. */
+  takeCancelled(ids: string[]): Promise<Pick<MeetingRow, 'id' | 'title' | 'ends_at'>[]> {
+    return this.all(
+      `UPDATE meetings SET status = 'cancelled'
+      WHERE id ${IN_LIST} AND status IN ('scheduled', 'live') RETURNING id, title, ends_at`,
+      [JSON.stringify(ids)],
+    );
   }
 
   softDeleteMeeting(id: string): Promise<boolean> {
@@ -141,8 +156,11 @@ export class MeetingsDatabase {
     return this.change(id, 'status', status);
   }
 
-  setPasscode(id: string, passcode: string): Promise<boolean> {
-    return this.change(id, 'passcode', passcode);
+  setPasscode(id: string, passcode: string, madeAt?: number): Promise<boolean> {
+    return this.run(
+      'UPDATE meetings SET passcode = ?, passcode_made_at = ?, updated_at = ? WHERE id = ?',
+      [passcode, madeAt ?? null, Date.now(), id],
+    );
   }
 
   updateRsvp(id: string, rsvp?: MeetingRsvp): Promise<boolean> {
@@ -195,11 +213,7 @@ export class MeetingsDatabase {
     return rows.map((row) => toMeetingRecord(row, participants.get(row.id) ?? []));
   }
 
-  private change(
-    id: string,
-    column: 'status' | 'passcode' | 'my_rsvp',
-    value: string | null,
-  ): Promise<boolean> {
+  private change(id: string, column: 'status' | 'my_rsvp', value: string | null): Promise<boolean> {
     return this.run(`UPDATE meetings SET ${column} = ?, updated_at = ? WHERE id = ?`, [
       value,
       Date.now(),
@@ -252,7 +266,10 @@ export class MeetingsDatabase {
   }
 }
 
-/** The passcode comes only once, and a meeting that is listed again is no longer deleted. */
+/**
+ * The passcode comes only once, and goes when another device has made it anew. A meeting that is listed again
+ * is no longer deleted.
+ */
 const UPDATE_KNOWN_MEETING = `
   ON CONFLICT (id) DO UPDATE SET
     join_code = excluded.join_code,
@@ -265,7 +282,11 @@ const UPDATE_KNOWN_MEETING = `
     timezone = excluded.timezone,
     recurrence = excluded.recurrence,
     join_url = excluded.join_url,
-    passcode = COALESCE(excluded.passcode, passcode),
+    passcode = CASE
+      WHEN excluded.passcode IS NULL AND excluded.passcode_made_at > passcode_made_at THEN NULL
+      ELSE COALESCE(excluded.passcode, passcode)
+    END,
+    passcode_made_at = COALESCE(excluded.passcode_made_at, passcode_made_at),
     lobby_enabled = excluded.lobby_enabled,
     guests_allowed = excluded.guests_allowed,
     translation_enabled = excluded.translation_enabled,

@@ -8,6 +8,7 @@ import type {
   MeetingsAdapter,
   MeetingsResult,
 } from '../core/meetings';
+import { withKnownPasscode } from '../core/meetings';
 import type { WishOptions } from '../core/net';
 import { watchAccount } from './accountDatabase';
 import { MeetingsDatabase } from './meetingsDatabase';
@@ -126,10 +127,10 @@ export class MeetingsService {
     );
   }
 
-  regeneratePasscode(id: string): Promise<MeetingsResult<string>> {
+  regeneratePasscode(id: string): ReturnType<MeetingsAdapter['regeneratePasscode']> {
     return this.remember(
       () => this.adapter.regeneratePasscode(id),
-      ({ data }) => data && this.cache.setPasscode(id, data),
+      ({ data, madeAt }) => data && this.cache.setPasscode(id, data, madeAt),
     );
   }
 
@@ -192,9 +193,7 @@ export class MeetingsService {
     if (unknown.length === 0) return meetings;
     try {
       const passcodes = await this.cache.getPasscodes(unknown.map(({ id }) => id));
-      return meetings.map((meeting) =>
-        meeting.passcode ? meeting : { ...meeting, passcode: passcodes.get(meeting.id) },
-      );
+      return meetings.map((meeting) => withKnownPasscode(meeting, passcodes.get(meeting.id)));
     } catch (error) {
       logger.general.warn('[MeetingsService] No se pudieron leer las contraseñas:', error);
       return meetings;

@@ -20,13 +20,14 @@ interface Needs {
   data: Data;
   identityProvider: IdentityProvider;
   signIn: SignIn;
+  cancelMeetingsOf(userId: string): void;
   origin(): string;
   sendMail(letter: Letter): void;
 }
 
 /** Asking to delete an account. It goes when the link of the mail is opened and confirmed there. */
 export function addAccountDeletionCalls(router: Router, needs: Needs): void {
-  const { data, identityProvider, signIn, origin, sendMail } = needs;
+  const { data, identityProvider, signIn, cancelMeetingsOf, origin, sendMail } = needs;
   const { users, signingKey } = data;
 
   router.signedIn('POST', '/api/users/me/deletion', async ({ user, readJson }) => {
@@ -80,6 +81,7 @@ export function addAccountDeletionCalls(router: Router, needs: Needs): void {
     const user = findAsker(query);
     if (!user) return LAPSED;
     data.sessions.openOf(user.id).forEach(signIn.close);
+    cancelMeetingsOf(user.id);
     data.together(() => deleteAccount(data, user));
     return showPage('Your account is deleted', ['<p>You can close this tab.</p>']);
   });

@@ -303,6 +303,14 @@ describe('deleting an account', () => {
     socket.emit('send_message', textMessage({ meeting_id: meetingId }, 'Hola a todos'));
     await next(socket, 'new_message');
 
+    await mailing.request('POST', '/api/scheduled-meetings', {
+      token: user.token,
+      body: { title: 'Cena', invite_users: [friend.id], ...times },
+    });
+    const friends = mailing.connect('/messaging', friend.token);
+    await next(friends, 'connect');
+    const cancelled = next(friends, 'meeting_cancelled');
+
     const body = { email: user.email, password: user.password, deviceId: 'at work' };
     const atWork = (await mailing.request('POST', '/api/auth/login', { body })).body.token;
     const closing = { token: user.token, body: {} };
@@ -311,6 +319,7 @@ describe('deleting an account', () => {
     const disconnected = next(socket, 'disconnect');
     expect((await mailing.request('POST', await ask(user))).status).toBe(200);
     await disconnected;
+    expect(await cancelled).toMatchObject({ title: 'Cena' });
     for (const token of [user.token, atWork]) {
       const refused = await mailing.request('GET', '/api/users/me', { token });
       expect(refused).toMatchObject({ status: 401, body: { error: 'ACCOUNT_DELETED' } });

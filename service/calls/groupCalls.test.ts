@@ -92,6 +92,8 @@ it('goes on without who began it and is taken out of the group, who only hears o
   const { call_session, room_name } = (await ask(dan, 'POST', '/calls/group/join', call)).body;
   for (const user of [ben, eva]) await ask(user, 'POST', '/calls/group/join', call);
   fake.enter(room_name, dan.id, ben.id, eva.id);
+  const hasJoined = (event: string) => event === 'group_call_participant_joined';
+  await expect.poll(() => heard.filter(hasJoined)).toHaveLength(2);
   const before = [...heard];
   await ask(ana, 'DELETE', `/groups/${group.id}/members/${dan.id}`);
   expect(fake.people(room_name)).toEqual([ben.id, eva.id]);

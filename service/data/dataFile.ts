@@ -21,6 +21,8 @@ export interface DataFile {
   /** Numbers every change, over all tables: whoever knows a number can ask for what came later. */
   nextChange(): number;
   lastChange(): number;
+  /** For files of before the table had it. */
+  addMissingColumn(table: string, column: string): void;
 }
 
 export function openDataFile(folder: string): DataFile {
@@ -55,5 +57,10 @@ export function openDataFile(folder: string): DataFile {
     signingKey: identity.signing_key,
     nextChange: () => raise.get() as number,
     lastChange: () => read.get() as number,
+    addMissingColumn(table, column) {
+      const columns = database.pragma(`table_info(${table})`) as { name: string }[];
+      if (columns.some(({ name }) => column.startsWith(`${name} `))) return;
+      database.exec(`ALTER TABLE ${table} ADD COLUMN ${column}`);
+    },
   };
 }

@@ -76,6 +76,7 @@ export function openData(folder: string) {
   const file = openDataFile(folder);
   const { database } = file;
   database.exec(TABLES.join(''));
+  file.addMissingColumn('meetings', 'passcode_made_at INTEGER');
   return {
     id: file.id,
     signingKey: file.signingKey,

@@ -13,6 +13,7 @@ export const MEETING_TABLES = `
     timezone TEXT NOT NULL,
     status TEXT NOT NULL,
     passcode_hash TEXT,
+    passcode_made_at INTEGER,
     lobby_enabled INTEGER NOT NULL,
     guests_allowed INTEGER NOT NULL,
     translation_enabled INTEGER NOT NULL,
@@ -81,6 +82,7 @@ export interface Meeting extends MeetingSettings {
   organizer_id: string;
   status: MeetingStatus;
   passcode_hash: string | null;
+  passcode_made_at: number | null;
   created_at: number;
   updated_at: number;
 }
@@ -108,7 +110,9 @@ export interface MeetingPerson {
   waiting_since: number | null;
 }
 
-type MeetingChanges = Partial<MeetingSettings & Pick<Meeting, 'status' | 'passcode_hash'>>;
+type MeetingChanges = Partial<
+  MeetingSettings & Pick<Meeting, 'status' | 'passcode_hash' | 'passcode_made_at'>
+>;
 type PersonChanges = Partial<Omit<MeetingPerson, 'meeting_id' | 'identity'>>;
 
 interface MeetingRange {
@@ -147,9 +151,8 @@ export function createMeetings({ database, nextChange }: DataFile) {
     'SELECT * FROM meeting_people WHERE meeting_id = ? AND identity = ?',
   );
   const touch = database.prepare('UPDATE meetings SET changed = ? WHERE id = ?');
-  const cancelAllOf = database.prepare(
-    `UPDATE meetings SET status = 'cancelled', changed = ?
-     WHERE organizer_id = ? AND status IN ('scheduled', 'live')`,
+  const openOf = database.prepare<[string], Meeting>(
+    "SELECT * FROM meetings WHERE organizer_id = ? AND status IN ('scheduled', 'live')",
   );
   const forget = database.prepare('DELETE FROM meeting_people WHERE identity = ?');
   const removePerson = database.prepare(
@@ -181,6 +184,8 @@ export function createMeetings({ database, nextChange }: DataFile) {
     past: (time: number) => past.all(time),
     /** Those that begin after the first time, and not after the second. */
     starting: (after: number, until: number) => starting.all(after, until),
+    /** Those that a person has planned, and that are not over. */
+    openOf: (organizer: string) => openOf.all(organizer),
     people: (meetingId: string) => people.all(meetingId),
     person: (meetingId: string, identity: string) => person.get(meetingId, identity),
 
@@ -192,6 +197,7 @@ export function createMeetings({ database, nextChange }: DataFile) {
         id,
         join_code: freeCode(),
         status: 'scheduled',
+        passcode_made_at: settings.passcode_hash ? now : null,
         created_at: now,
         updated_at: now,
         changed: nextChange(),
@@ -224,11 +230,7 @@ export function createMeetings({ database, nextChange }: DataFile) {
       return person.get(meetingId, identity) as MeetingPerson;
     },
 
-    /** Somebody deletes their account; their meetings have nobody to hold them any more. */
-    forget(userId: string): void {
-      cancelAllOf.run(nextChange(), userId);
-      forget.run(userId);
-    },
+    forget: (userId: string) => forget.run(userId),
 
     removePerson: (meetingId: string, identity: string) => removePerson.run(meetingId, identity),
   };

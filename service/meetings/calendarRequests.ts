@@ -172,8 +172,12 @@ export function addCalendarRequests(router: Router, calls: MeetingRouter, needs:
     '/regenerate-passcode',
     async ({ meeting }) => {
       const passcode = newPasscode();
-      meetings.update(meeting.id, { passcode_hash: await hashPassword(passcode) });
-      return succeed({ passcode });
+      const changed = meetings.update(meeting.id, {
+        passcode_hash: await hashPassword(passcode),
+        passcode_made_at: Date.now(),
+      });
+      tellOrganizer(changed);
+      return succeed({ passcode, passcode_made_at: changed.passcode_made_at });
     },
     isOrganizer,
   );

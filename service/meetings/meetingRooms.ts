@@ -161,6 +161,10 @@ export function createMeetingRooms(needs: Needs) {
       return live;
     },
 
+    /** As far as this service remembers, which may have been started anew. */
+    hasBeenIn: (meeting: Meeting, identity: string): boolean =>
+      devices.get(meeting.id)?.has(identity) ?? false,
+
     isEmpty: (meeting: Meeting): boolean => rooms.people(roomOf(meeting)).length === 0,
 
     /** Those who are in the room now; its hosts come with the first who listens. */

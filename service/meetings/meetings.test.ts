@@ -81,8 +81,21 @@ it('reminds at once who hears only now of a meeting that is near or going on', a
   expect(await told).toMatchObject({ meeting_id: running.id });
 
   await askMeeting(ana, 'DELETE', `/${later.id}`);
-  const phone = service.connect('/messaging', ben.token);
-  expect(await reminder(phone)).toMatchObject({ meeting_id: meeting.id });
+  const remindedOnReturn = async () => {
+    const phone = service.connect('/messaging', ben.token);
+    const ids: string[] = [];
+    phone.on('meeting_starting', ({ meeting_id: id }) => ids.push(id));
+    await next(phone, 'connect');
+    // Later than all reminders.
+    const changed = next(phone, 'meeting_updated');
+    await askMeeting(ana, 'PATCH', `/${meeting.id}`, { title: 'Better' });
+    await changed;
+    phone.close();
+    return ids.toSorted();
+  };
+  expect(await remindedOnReturn()).toEqual([meeting.id, running.id].toSorted());
+  await askMeeting(ben, 'POST', `/by-code/${running.join_code}/join`, { spoken_language: 'en' });
+  expect(await remindedOnReturn()).toEqual([meeting.id]);
   for (const { id } of [meeting, running]) await askMeeting(ana, 'DELETE', `/${id}`);
 });
 

@@ -83,9 +83,16 @@ export function createMeetings(needs: Needs) {
     sync: createMeetingSync(data),
     serveSocket(socket: ServiceSocket): void {
       serveMeetingChat(socket, chat);
-      if (!socket.data.isGuest) reminders.greet(socket.data.userId);
+      const { userId, isGuest } = socket.data;
+      if (!isGuest) reminders.greet(userId, (meeting) => meetingRooms.hasBeenIn(meeting, userId));
     },
     hold: planning.hold,
+    /** Whoever planned them is about to be gone. */
+    cancelAllOf(organizerId: string): void {
+      for (const meeting of data.meetings.openOf(organizerId)) {
+        meetingRooms.finish(meeting, 'cancelled');
+      }
+    },
     setHosts: meetingRooms.setHosts,
     endOnDevice: meetingRooms.removeDevice,
     close(): void {

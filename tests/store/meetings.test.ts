@@ -60,7 +60,15 @@ describe('the remembered meetings', () => {
       { title: 'Otra', passcode: '1234', createdAt: 1 },
     ]);
     await cache.upsertMeeting(meeting('m1', { passcode: '5678' }));
-    expect(await cache.getPasscodes(['m1', 'm2'])).toEqual(new Map([['m1', '5678']]));
+    expect(await cache.getPasscodes(['m1', 'm2'])).toEqual(new Map([['m1', { passcode: '5678' }]]));
+  });
+
+  it('tell once which of them were expected and are cancelled', async () => {
+    await cache.replaceAll([meeting('m1'), meeting('m2', { status: 'ended' }), meeting('m3')]);
+    const ids = ['m1', 'm2', 'unknown'];
+    const { title, endsAt } = meeting('m1');
+    expect(await cache.takeCancelled(ids)).toEqual([{ id: 'm1', title, ends_at: endsAt }]);
+    expect(await cache.takeCancelled(ids)).toEqual([]);
   });
 
   it('keep their people, whom a listing leaves out', async () => {
@@ -144,6 +152,29 @@ describe("the service's meetings", () => {
     expect(data?.map(({ passcode }) => passcode)).toEqual(['1234', undefined]);
     await service.regeneratePasscode('m1');
     expect((await service.getMeeting('m1')).data?.passcode).toBe('5678');
+  });
+
+  it('lose a passcode that another computer has made anew', async () => {
+    let passcodeMadeAt = 5;
+    const service = serviceWith({
+      createMeeting: { success: true, data: meeting('m1', { passcode: '1234', passcodeMadeAt }) },
+      regeneratePasscode: { success: true, data: '5678', madeAt: 7 },
+    });
+    const read = async () => {
+      const told = { success: true, data: [meeting('m1', { passcodeMadeAt })] };
+      const { data } = await serviceWith({ listMeetings: told }).listMeetings();
+      await vi.waitFor(async () =>
+        expect(await cache.getMeeting('m1')).toMatchObject({ passcodeMadeAt }),
+      );
+      return [data?.[0]?.passcode, (await cache.getMeeting('m1'))?.passcode];
+    };
+    await service.createMeeting({} as MeetingDraft);
+    expect(await read()).toEqual(['1234', '1234']);
+    await service.regeneratePasscode('m1');
+    passcodeMadeAt = 7;
+    expect(await read()).toEqual(['5678', '5678']);
+    passcodeMadeAt = 9;
+    expect(await read()).toEqual([undefined, undefined]);
   });
 
   it('are those remembered when the service cannot be reached', async () => {

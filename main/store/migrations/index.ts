@@ -24,6 +24,7 @@ import { downloadingIndex } from './23-downloading-index';
 import { meetingChats } from './24-meeting-chats';
 import { choices } from './25-choices';
 import { sameFile } from './26-same-file';
+import { passcodeTime } from './27-passcode-time';
 import type { Migration } from './migration';
 
 /** In order; the place in the list is the version that a migration leads to. */
@@ -54,4 +55,5 @@ export const migrations: readonly Migration[] = [
   meetingChats,
   choices,
   sameFile,
+  passcodeTime,
 ];

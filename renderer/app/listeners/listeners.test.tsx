@@ -9,6 +9,7 @@ import { render, signInAs } from '../../core/testing';
 import { MeetingsStore } from '../../meetings';
 import { type Contact, ContactsStore } from '../../people';
 import { DeepLinkListener, MeetingRemindersListener, NotificationHandler, TrayTextsSync } from '.';
+import { tellCancelledMeanwhile } from './meetingNotices';
 
 const desktop = {
   followLink: (_link: string) => {},
@@ -202,6 +203,22 @@ it('tells who would turn up that a meeting was cancelled', async () => {
   expect(ofStranger.about).toBeDefined();
   expect(agreed).toMatchObject({ title: 'agreed' });
   expect(agreed.silent).toBeFalsy();
+});
+
+it('tells of a meeting that was cancelled while the person was away, and once', async () => {
+  await signIn('ana');
+  const endsAt = Date.now() + 60_000;
+  const plan = { id: 'm1', title: 'Cena', organizerUserId: 'ben', myRsvp: 'accepted', endsAt };
+  MeetingsStore.setState({ meetings: [{ ...plan, status: 'cancelled' } as MeetingRecord] });
+  ContactsStore.setState({ areContactsKnown: true, contacts: [] });
+  const expected = [{ id: 'm1', title: 'Cena', ends_at: endsAt }];
+  vi.stubGlobal('desktopApi', {
+    ...desktop,
+    db: { all: async () => ({ success: true, data: expected.splice(0) }) },
+  });
+  for (const _synchronisation of [1, 2]) await tellCancelledMeanwhile();
+  cancel({ meeting_id: 'm1' });
+  expect(desktop.showNotification.mock.calls).toMatchObject([[{ title: 'Cena' }]]);
 });
 
 it("tells the tray the words of the person's language", async () => {

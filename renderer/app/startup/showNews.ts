@@ -1,9 +1,11 @@
 import { syncService, useMessagesStore } from '../../conversations';
 import { isWindowActive } from '../../core/helpers';
 import { GroupsStore } from '../../people';
+import { tellCancelledMeanwhile } from '../listeners/meetingNotices';
 
 /** Shows what a synchronisation has stored as if it had come over the line: also in the open chat. */
 export async function showNews(): Promise<void> {
+  void tellCancelledMeanwhile();
   const { getState } = useMessagesStore;
   const openId = getState().currentConversation?.id;
   if (openId) {

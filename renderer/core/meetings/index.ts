@@ -1,4 +1,5 @@
 export { GuestCredentialStore, type GuestPass } from './guestPasses';
+export { type KnownPasscode, withKnownPasscode } from './knownPasscode';
 export { MeetingErrorCodes } from './meetingErrorCodes';
 export * from './meetingEvents';
 export {

@@ -17,6 +17,8 @@ export interface MeetingRecord {
   joinUrl: string;
   /** Known only on the device that created the meeting or made its passcode anew. */
   passcode?: string;
+  /** 0 for one of before the service noted it. */
+  passcodeMadeAt?: number;
   lobbyEnabled: boolean;
   translationControl: MeetingControl;
   /** This one and the next two are absent in a meeting that comes from this computer. */

@@ -32,7 +32,7 @@ export interface MeetingsAdapter {
   endMeeting(id: string): Promise<MeetingsResult>;
   setRsvp(id: string, rsvp: MeetingRsvp, options?: WishOptions): Promise<MeetingsResult>;
   /** Answers the new passcode. */
-  regeneratePasscode(id: string): Promise<MeetingsResult<string>>;
+  regeneratePasscode(id: string): Promise<MeetingsResult<string> & { madeAt?: number }>;
 
   getPublicInfo(joinCode: string): Promise<MeetingsResult<MeetingPublicInfo>>;
   joinMeeting(request: MeetingJoinRequest): Promise<MeetingsResult<MeetingJoin>>;

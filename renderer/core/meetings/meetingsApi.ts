@@ -1,6 +1,6 @@
 import { logger, urlTemplate } from '../log';
 import { meetingBlockReason } from '../meetingBlockReason';
-import { apiClient, asRecords, GOODBYE, type WishOptions } from '../net';
+import { apiClient, asRecords, finiteNumber, GOODBYE, type WishOptions } from '../net';
 import { setSocketGuestToken } from '../session/tokenSlot';
 import { GuestCredentialStore } from './guestPasses';
 import { MeetingErrorCodes } from './meetingErrorCodes';
@@ -284,9 +284,14 @@ export class MeetingsApi implements MeetingsAdapter {
     return askFor(apiClient.post(pathOf(id, 'subtitles'), { enabled }, options), toSubtitlesPolicy);
   }
 
-  regeneratePasscode(id: string): Promise<MeetingsResult<string>> {
+  async regeneratePasscode(id: string): Promise<MeetingsResult<string> & { madeAt?: number }> {
     const path = pathOf(id, 'regenerate-passcode');
-    return askFor(apiClient.post(path, {}), ({ passcode }) => passcode);
+    let madeAt: number | undefined;
+    const result = await askFor<string>(apiClient.post(path, {}), (payload) => {
+      madeAt = finiteNumber(payload.passcode_made_at);
+      return payload.passcode;
+    });
+    return { ...result, madeAt };
   }
 
   endMeeting(id: string): Promise<MeetingsResult> {

@@ -34,6 +34,7 @@ describe('a meeting', () => {
       recurrence: undefined,
       joinUrl: `${MEETINGS_WEB_BASE}/j/439812007`,
       passcode: undefined,
+      passcodeMadeAt: undefined,
       lobbyEnabled: true,
       translationControl: 'organizer',
       guestLanguageControl: undefined,

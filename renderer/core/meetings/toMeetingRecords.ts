@@ -56,6 +56,7 @@ export function toMeetingRecord(
     recurrence: meeting.recurrence ?? undefined,
     joinUrl: meeting.join_url || buildJoinUrl(meeting.join_code),
     passcode: passcode || undefined,
+    passcodeMadeAt: 'passcode_made_at' in meeting ? (meeting.passcode_made_at ?? 0) : undefined,
     lobbyEnabled: meeting.lobby_enabled !== false,
     translationControl: parseMeetingControl(meeting.translation_control) ?? 'organizer',
     guestLanguageControl: parseMeetingControl(meeting.guest_language_control),

@@ -10,7 +10,7 @@ import { MicrophoneArbiter } from '../../core/sound';
 import { type OpenedScreen, openScreen } from '../../core/testing';
 import { offerPlace } from '../../core/windowPlace';
 import { MeetingsService } from '../../store';
-import { addDays, atMinuteOfDay, startOfDay } from '../dates';
+import { addDays, atMinuteOfDay, noonOf, startOfDay } from '../dates';
 import { forgetMeetingsStore, MeetingsStore } from '../store';
 import { HOUR_HEIGHT_PX } from './grid/gridSizes';
 import { MeetingsScreen } from './MeetingsScreen';
@@ -117,7 +117,7 @@ it('opens at the earliest meeting, and stays where the person goes when the line
   expect(grid.scrollTop).not.toBe(1);
 });
 
-it('shows today again days later to who had looked at it, and else the chosen day', async () => {
+it('shows today again days later to who had looked at it or planned a meeting, and else the chosen day', async () => {
   const { setSelectedDate } = MeetingsStore.getState();
   const chosen = () => startOfDay(MeetingsStore.getState().selectedDate);
   const later = addDays(today, 9);
@@ -133,6 +133,16 @@ it('shows today again days later to who had looked at it, and else the chosen da
   vi.mocked(Date.now).mockReturnValue(addDays(later, 1));
   await open();
   expect(chosen()).toBe(today);
+
+  await screen.unmount();
+  const planned = noonOf(addDays(later, 5));
+  MeetingsStore.setState({ selectedDate: planned, plannedDate: planned });
+  await open();
+  expect(chosen()).toBe(startOfDay(planned));
+  await screen.unmount();
+  vi.mocked(Date.now).mockReturnValue(addDays(later, 2));
+  await open();
+  expect(chosen()).toBe(addDays(later, 2));
 });
 
 it('shows the chosen day also after a flight', () => {

@@ -101,16 +101,21 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
 
     async regeneratePasscode(id) {
       const isSameAccount = watchAccount();
-      const { data: passcode, error } = await attempt(
-        () => MeetingsService.getInstance().regeneratePasscode(id),
-        {
-          fallback: 'REGENERATE_FAILED',
-          complaint: '[MeetingsStore] Error cambiando la contraseña:',
-        },
-      );
+      const {
+        data: passcode,
+        madeAt,
+        error,
+      } = await attempt(() => MeetingsService.getInstance().regeneratePasscode(id), {
+        fallback: 'REGENERATE_FAILED',
+        complaint: '[MeetingsStore] Error cambiando la contraseña:',
+      });
       if (!isSameAccount()) return true;
-      if (passcode) change(id, { passcode });
-      else set({ error });
+      if (passcode) change(id, { passcode, passcodeMadeAt: madeAt });
+      else {
+        set({ error });
+        // It may have been made all the same, and the one of before lets nobody in.
+        void get().fetchMeeting(id);
+      }
       return Boolean(passcode);
     },
   };
@@ -130,15 +135,16 @@ export function createChanges(set: SetMeetings, get: GetMeetings): Changes {
 }
 
 /** Has a code whenever there is nothing to show for it. */
-async function attempt<Data>(
-  request: () => Promise<MeetingsResult<Data>>,
+async function attempt<Result extends MeetingsResult<unknown>>(
+  request: () => Promise<Result>,
   { fallback, complaint }: { fallback: string; complaint: string },
-): Promise<MeetingsResult<Data> & { error: string }> {
+): Promise<Result & { error: string }> {
   try {
     const result = await request();
     return { ...result, error: result.error || fallback };
   } catch (error) {
     logger.general.error(complaint, error);
-    return { success: false, error: fallback };
+    // All else in an answer may be missing.
+    return { success: false, error: fallback } as Result & { error: string };
   }
 }

@@ -68,11 +68,19 @@ export async function choose<Result extends MeetingsResult<unknown>>({
   return { ...result, stands: choice.stands };
 }
 
-/** For a form that is saved: what was chosen before it must not arrive after it. */
-export async function endChoice(id: string, name: ChoiceName): Promise<void> {
+/**
+ * For a form that is saved: what was chosen before it must not arrive after it. Answers what the service has,
+ * which is true again where the form is refused.
+ */
+export async function endChoice(id: string, name: ChoiceName): Promise<Partial<MeetingRecord>> {
   const field = `${name} of meeting ${id}`;
-  if (!choices.delete(field)) return;
+  const chosen = choices.get(field);
+  if (!chosen) return {};
+  const ended = { ...chosen };
+  choices.set(field, ended);
   await wish(field, async () => {});
+  if (choices.get(field) === ended) choices.delete(field);
+  return ended.stands;
 }
 
 function fieldsOf(

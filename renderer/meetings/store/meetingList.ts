@@ -1,4 +1,4 @@
-import type { MeetingRecord } from '../../core/meetings';
+import { type MeetingRecord, withKnownPasscode } from '../../core/meetings';
 
 /** In the order of their starts; after those that begin at the same time. */
 export function insertMeetingByStart(
@@ -23,6 +23,6 @@ export function mergeMeeting(
   return {
     ...fresh,
     participants: fresh.participants.length > 0 ? fresh.participants : previous.participants,
-    passcode: fresh.passcode || previous.passcode,
+    passcode: withKnownPasscode(fresh, previous).passcode,
   };
 }

@@ -20,6 +20,8 @@ export interface MeetingsState {
   error: string | null;
   /** The calendar's: at noon, so that it is the same day after a flight. */
   selectedDate: number;
+  /** The same while the calendar is there for a meeting just made, and not because somebody looks there. */
+  plannedDate: number | null;
   view: CalendarView;
   /** The id of a meeting just made here: the calendar begins at its hour when it is opened next. */
   newestId: string | null;

@@ -282,6 +282,16 @@ describe('a new time', () => {
     expect(state().getMeetingById('m1')).toMatchObject({ startsAt: LATER, status: 'cancelled' });
   });
 
+  it('that a refused form has overtaken gives way to the time before', async () => {
+    const move = state().rescheduleMeeting('m1', LATER, LATER + HOUR);
+    service.updateMeeting.mockResolvedValueOnce({ success: false, error: 'NOT_UPDATED' });
+    const times = { startsAt: LATER, endsAt: LATER + HOUR };
+    expect(await state().updateMeeting('m1', { title: 'Cena', ...times })).toBeNull();
+    await move;
+    expect(service.updateMeeting).toHaveBeenCalledOnce();
+    expect(state().getMeetingById('m1')?.startsAt).toBe(SOON);
+  });
+
   it('beyond the calendar is not even asked for, but an earlier one always is', async () => {
     const farAway = SOON + 1000 * 24 * HOUR;
     expect(await state().rescheduleMeeting('m1', farAway, farAway + HOUR)).toBe(false);

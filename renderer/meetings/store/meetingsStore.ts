@@ -19,6 +19,7 @@ const EMPTY = {
   isSaving: false,
   error: null,
   newestId: null,
+  plannedDate: null,
 };
 
 /** The meetings that the window's screens show. */
@@ -30,7 +31,7 @@ export const MeetingsStore = create<MeetingsState>()((set, get) => ({
   ...createLoading(set, get),
   ...createSaving(set, get),
   ...createChanges(set, get),
-  setSelectedDate: (date) => set({ selectedDate: noonOf(date) }),
+  setSelectedDate: (date) => set({ selectedDate: noonOf(date), plannedDate: null }),
   setView: (view) => set({ view }),
   clearError: () => set({ error: null }),
   setupSocketListeners: () => listenToMeetings(set, get),
@@ -40,5 +41,5 @@ export const MeetingsStore = create<MeetingsState>()((set, get) => ({
 export function forgetMeetingsStore(): void {
   forgetLoad();
   forgetChoices();
-  MeetingsStore.setState(EMPTY);
+  MeetingsStore.setState({ ...EMPTY, selectedDate: noonOf(serviceNow()) });
 }

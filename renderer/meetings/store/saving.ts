@@ -53,8 +53,8 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
     },
 
     async updateMeeting(id, changes) {
-      // What was chosen in the calendar before must not arrive after this.
-      if (changes.startsAt !== undefined) await endChoice(id, 'time');
+      const isSameAccount = watchAccount();
+      const stands = changes.startsAt === undefined ? {} : await endChoice(id, 'time');
       const before = get().getMeetingById(id);
       const service = MeetingsService.getInstance();
       const result = await save(() => service.updateMeeting(id, changes), {
@@ -64,7 +64,11 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
       if (result?.error === MeetingErrorCodes.NOT_FOUND) {
         set({ meetings: withoutMeeting(get().meetings, id) });
       }
-      if (!result?.data) return null;
+      if (!result?.data) {
+        const shown = isSameAccount() && get().getMeetingById(id);
+        if (shown) set({ meetings: insertMeetingByStart(get().meetings, { ...shown, ...stands }) });
+        return null;
+      }
       noteChange(id);
       const { data } = result;
       const meeting = withChoices(mergeMeeting(before, data));
@@ -78,9 +82,11 @@ export function createSaving(set: SetMeetings, get: GetMeetings): Saving {
   };
 
   function takeNew(meeting: MeetingRecord): void {
+    const selectedDate = noonOf(meeting.startsAt);
     set({
       meetings: insertMeetingByStart(get().meetings, meeting),
-      selectedDate: noonOf(meeting.startsAt),
+      selectedDate,
+      plannedDate: selectedDate,
       newestId: meeting.id,
     });
     listChats([meeting]);
