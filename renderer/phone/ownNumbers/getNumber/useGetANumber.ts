@@ -1,11 +1,4 @@
-import {
-  useCallback,
-  useEffect,
-  useEffectEvent,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { latestOnly, whileWanted } from '../../../core/answers';
 import { phoneFailure, usePhoneNumbersApi } from '../../api';
 import { begunWork, keepWork } from '../begunWork';
@@ -13,6 +6,7 @@ import type { RequirementAnswer } from '../requirements';
 import { seenNumbers } from '../seenNumbers';
 import { orderKeys } from './orderKeys';
 import { orderOutcome } from './orderOutcome';
+import { useIsOrderPending } from './useIsOrderPending';
 import {
   afterOrder,
   buildOrder,
@@ -40,10 +34,7 @@ export function useGetANumber({ onClose, onBusyChange }: GetANumberProps) {
   /** The present state also for what goes on after a request. */
   const now = useRef(state);
   const isOpen = useRef(false);
-  const isOrderPending = useSyncExternalStore(
-    useCallback((listener) => keys.subscribe(listener), [keys]),
-    () => keys.isPending(),
-  );
+  const isOrderPending = useIsOrderPending();
 
   function change(changes: Partial<WizardState>): void {
     now.current = { ...now.current, ...changes };

@@ -10,6 +10,7 @@ import {
   type PhoneNumber,
   usePhoneNumbersApi,
 } from '../../api';
+import { orderKeys, useIsOrderPending } from '../getNumber';
 import { normalizeNumberStatus } from '../numberStatus';
 import { OwnNumbersView } from '../OwnNumbersView';
 import { seenNumbers } from '../seenNumbers';
@@ -27,6 +28,7 @@ interface MyNumbersListProps {
 
 export function MyNumbersList({ onGetNumber, onOpen, onCorrect }: MyNumbersListProps) {
   const { t } = useTranslation();
+  const isOrderPending = useIsOrderPending();
   const { numbers, error, read } = useMyNumbers();
   if (error && !numbers) {
     return (
@@ -51,27 +53,33 @@ export function MyNumbersList({ onGetNumber, onOpen, onCorrect }: MyNumbersListP
       </OwnNumbersView>
     );
   }
-  if (numbers.length === 0) return <NoNumbersYet onGetNumber={onGetNumber} />;
+  if (numbers.length === 0 && !isOrderPending) return <NoNumbersYet onGetNumber={onGetNumber} />;
   return (
     <OwnNumbersView>
       <div className="my-numbers-head">
         <h2>{t('phoneNumbers.list.yours')}</h2>
-        <Button variant="primary" size="sm" onClick={onGetNumber}>
-          <Plus size={16} />
-          {t('phoneNumbers.list.getAnother')}
-        </Button>
+        {!isOrderPending && (
+          <Button variant="primary" size="sm" onClick={onGetNumber}>
+            <Plus size={16} />
+            {t('phoneNumbers.list.getAnother')}
+          </Button>
+        )}
       </div>
-      <Card>
-        {numbers.map((number) => (
-          <div key={number.id}>
-            <button type="button" className="my-number" onClick={() => onOpen(number.id)}>
-              <NumberTitle number={number} />
-              <ChevronRight size={16} />
-            </button>
-            <NumberProgress number={number} isShort onCorrect={() => onCorrect(number.id)} />
-          </div>
-        ))}
-      </Card>
+      {numbers.length > 0 && (
+        <Card>
+          {numbers.map((number) => (
+            <div key={number.id}>
+              <button type="button" className="my-number" onClick={() => onOpen(number.id)}>
+                <NumberTitle number={number} />
+                <ChevronRight size={16} />
+              </button>
+              <NumberProgress number={number} isShort onCorrect={() => onCorrect(number.id)} />
+            </div>
+          ))}
+        </Card>
+      )}
+      {/* Or the person would order, and pay for, a second one. */}
+      {isOrderPending && <p role="status">{t('phoneNumbers.get.doneTitle')}</p>}
     </OwnNumbersView>
   );
 }
@@ -93,10 +101,12 @@ function useMyNumbers() {
   useEffect(() => {
     void read();
     const unwatch = api.watchNumberNotices(read);
+    const unwatchOrders = orderKeys().subscribe(read);
     // Nobody repeats the notices of a sleep or a break.
     const stopListening = addListeners(messagingSocketService, { connect: read });
     return () => {
       unwatch();
+      unwatchOrders();
       stopListening();
       reads.cancel();
     };

@@ -13,6 +13,7 @@ import {
   PhoneNumbersApiContext,
   parsePhoneNumber,
 } from '../../api';
+import { orderKeys } from '../getNumber';
 import { MyNumbersList } from './MyNumbersList';
 import { NumberSettings } from './NumberSettings';
 
@@ -205,4 +206,18 @@ it('lists what the account holds, with what is to be done for it', async () => {
   stored = stored.slice(0, 1);
   await act(async () => notify({ type: 'status', phoneNumberId: null }));
   await screen.reads(why.title);
+});
+
+it('shows in place of the way to a new number that one is ordered, and then the number', async () => {
+  const order = { country: 'FR', type: 'local', number: '+33199000037' };
+  stored = [];
+  const { key } = orderKeys().keyFor(order);
+  orderKeys().markSent();
+  await open(<MyNumbersList onGetNumber={nothing} onOpen={nothing} onCorrect={nothing} />);
+  await screen.reads(spanish.phoneNumbers.get.doneTitle);
+  expect(screen.findAll(list.getOne)).toEqual([]);
+  stored = [toNumber({})];
+  await act(async () => orderKeys().forget(key));
+  await screen.reads(list.getAnother);
+  expect(screen.container.querySelectorAll('.my-number')).toHaveLength(1);
 });
