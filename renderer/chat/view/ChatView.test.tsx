@@ -377,13 +377,25 @@ describe('writing', () => {
     expect(send.mock.calls[0]?.[1]).toEqual({ replyToId: null, linkPreview: preview });
     expect(find('.composer')?.textContent).not.toContain('Sala Norte');
 
-    for (const changed of ['Mejor no', 'Mira https://b.example']) {
+    // Nobody has looked at the other link yet.
+    const addressAlone = { url: 'https://b.example', domain: 'b.example' };
+    const changes: [string, object | null][] = [
+      ['Mejor no', null],
+      ['Mira https://b.example', addressAlone],
+    ];
+    for (const [changed, linkPreview] of changes) {
       await write('Mira https://a.example');
       await pause();
       await write(changed);
       await enter();
-      expect(send.mock.lastCall).toEqual([changed, { replyToId: null, linkPreview: null }]);
+      expect(send.mock.lastCall).toEqual([changed, { replyToId: null, linkPreview }]);
     }
+
+    await write('Mira https://a.example');
+    await pause();
+    await act(async () => find('[aria-label=Quitar]')?.click());
+    await enter();
+    expect(send.mock.lastCall?.[1]).toEqual({ replyToId: null, linkPreview: null });
   });
 
   it('counts long texts', async () => {

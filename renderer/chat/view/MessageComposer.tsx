@@ -183,7 +183,7 @@ export function MessageComposer(props: MessageComposerProps) {
       {!isStripShown && (link.preview || link.isLoading) && (
         <div className="composer-link">
           {link.preview ? (
-            <LinkPreviewCard preview={link.preview} isLocal onRemove={link.forget} />
+            <LinkPreviewCard preview={link.preview} isLocal onRemove={() => link.refuse(text)} />
           ) : (
             t('chat.loadingLinkPreview')
           )}

@@ -18,7 +18,7 @@ interface LettingGoNeeds extends Pick<ChatViewProps, 'onKeepFrom'> {
 
 /**
  * A chat may stay open for weeks: with a new message the oldest ones go, which come back for who scrolls up.
- * Nothing goes while the person reads further up, or has opened or plays something.
+ * Nothing goes while the person reads further up, or has opened, marked or plays something.
  */
 export function useLettingGo(needs: LettingGoNeeds): void {
   const { list, items, stretches, isInUse, onKeepFrom } = needs;
@@ -31,6 +31,8 @@ export function useLettingGo(needs: LettingGoNeeds): void {
     if (items.length <= MOST_MESSAGES || !onKeepFrom || !list.current) return;
     if (isInUse || isAnythingPlaying() || document.querySelector('dialog[open], [role=menu]'))
       return;
+    const marked = getSelection();
+    if (marked && !marked.isCollapsed && list.current.contains(marked.anchorNode)) return;
     const { scrollHeight, scrollTop, clientHeight } = list.current;
     if (scrollHeight - scrollTop - clientHeight >= 2) return;
     const oldestKept = findOldestKept(list.current, stretches);

@@ -36,6 +36,8 @@ export interface UploadRefusal {
   /** For the person. */
   error: string;
   errorCode?: string;
+  /** After so long the service may take the same file. */
+  waitSeconds?: number;
 }
 
 export type LocalFileResult =

@@ -104,13 +104,15 @@ describe('says why a file was refused', () => {
     [413, { error: 'FILE_TOO_LARGE', message: 'Máximo 5 MB' }, null, 'FILE_TOO_LARGE', /^Máximo/],
     [400, { error: 'NEW_RULE', message: 'Hoy no' }, null, 'NEW_RULE', /^Hoy no$/],
     [400, {}, null, 'UPLOAD_ERROR', /^No se ha podido enviar el archivo$/],
+    [413, '<html>', null, 'FILE_TOO_LARGE', /^El archivo es demasiado grande$/],
+    [403, '<html>', null, 'FORBIDDEN', /^No tienes permiso/],
     [502, '<html>', null, 'SERVER_ERROR', /^Error del servidor\./],
     [200, '<html>', null, 'RESPUESTA_ILEGIBLE', /^Sin conexión/],
   ])('%d %j', async (status, body, retryAfter, errorCode, text) => {
     const { request, result } = await begin(note, 'document', 'bea');
     request.answer(status, body, retryAfter);
     const error = expect.stringMatching(text);
-    expect(await result).toEqual({ success: false, error, errorCode });
+    expect(await result).toMatchObject({ success: false, error, errorCode });
   });
 });
 

@@ -19,6 +19,11 @@ const DEFAULT_WAIT_SECONDS = 60;
 /** There is nobody to tell it to. */
 const ACCOUNT_CHANGED = 'ACCOUNT_CHANGED';
 
+const CODES_OF_STATUS: Partial<Record<number, string>> = {
+  403: 'FORBIDDEN',
+  413: 'FILE_TOO_LARGE',
+};
+
 type ProgressListener = (progress: FileProgress) => void;
 type Upload = Extract<UploadResult, { success: true }>;
 
@@ -98,9 +103,14 @@ function readAnswer(request: XMLHttpRequest): UploadResult {
     logger.messaging.error('❌ [FileService] El servidor contestó 2xx con algo que no es JSON');
     return connectionFailure('RESPUESTA_ILEGIBLE');
   }
-  const refusal = body
-    ? readRefusal(asRecord(body), request.getResponseHeader('Retry-After'))
-    : refused(i18next.t('files.uploadErrors.serverError'), 'SERVER_ERROR');
+  // Without JSON something before the service has answered.
+  const isBreak = !body && (status >= 500 || status === 408 || status === 429);
+  const refusal = isBreak
+    ? refused(i18next.t('files.uploadErrors.serverError'), 'SERVER_ERROR')
+    : readRefusal(
+        body ? asRecord(body) : { error: CODES_OF_STATUS[status] },
+        request.getResponseHeader('Retry-After'),
+      );
   logger.messaging.error('❌ [FileService] Subida rechazada:', status, refusal);
   return refusal;
 }
@@ -121,7 +131,8 @@ function readRefusal(body: Record<string, unknown>, retryAfter: string | null): 
   const { error, message, retry_after } = body;
   const errorCode = nonEmptyText(error) ?? 'UPLOAD_ERROR';
   const waitSeconds = Number(retry_after) || Number(retryAfter) || undefined;
-  return refused(uploadErrorText(errorCode, nonEmptyText(message), waitSeconds), errorCode);
+  const text = uploadErrorText(errorCode, nonEmptyText(message), waitSeconds);
+  return { ...refused(text, errorCode), ...(waitSeconds && { waitSeconds }) };
 }
 
 function connectionFailure(errorCode: string): UploadRefusal {

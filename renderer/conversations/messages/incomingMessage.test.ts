@@ -71,7 +71,7 @@ it('leaves out what is not of its kind, and stores the rest', () => {
     file_url: null,
     metadata: '{"filename":"a.pdf"}',
     expires_at: null,
-    link_preview: null,
+    link_preview: '{"url":"https://example.org"}',
   });
 });
 

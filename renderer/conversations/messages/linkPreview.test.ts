@@ -18,7 +18,10 @@ describe('a preview that somebody sent', () => {
       { url, title: 'T'.repeat(20_000) },
       { url, title: 'T'.repeat(2000) },
     ],
-    [{ url, domain: 'example.org' }, null],
+    [
+      { url, domain: 'example.org', image: 'https://spy.org/pixel.png' },
+      { url, domain: 'example.org' },
+    ],
     [{ url: 7, title: 'A' }, null],
     ['{"url":"https://example.org","title":"A"}', null],
     [null, null],

@@ -47,10 +47,12 @@ export interface NewFile extends Pick<PickedFile, 'name' | 'size' | 'type' | 'du
 export class UploadRefused extends Error {
   /** The file itself may well go another time. */
   readonly isBreak: boolean;
+  readonly waitSeconds?: number;
 
   constructor(refusal: UploadRefusal) {
     super(refusal.error);
     this.isBreak = isBrokenUpload(refusal);
+    this.waitSeconds = refusal.waitSeconds;
   }
 }
 

@@ -132,6 +132,49 @@ it('sends after a break, marks what breaks off three times or is refused, and go
   expect([notice(), state().uploads]).toEqual(['Hoy no', []]);
 });
 
+it('waits where the service asks for a little patience, unless the file is gone by then', async () => {
+  const busy = (waitSeconds: number) =>
+    new UploadRefused({
+      success: false,
+      error: 'Espera',
+      errorCode: 'TOO_MANY_UPLOADS',
+      waitSeconds,
+    });
+  const answers = {
+    a: [busy(5), broken(), busy(5), busy(60)],
+    b: [busy(61)],
+    c: [busy(30)],
+    d: [],
+  };
+  upload.mockImplementation(async (row, { name }) => {
+    const refusal = answers[name as keyof typeof answers].shift();
+    if (refusal) throw refusal;
+    return { ...row, send_status: 'sent', sent_at: Date.now() };
+  });
+  const sending = state().sendFiles(
+    BEA,
+    ['a', 'b', 'c', 'd'].map((name) => file(name)),
+  );
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect([places(), notice()]).toEqual([
+    ['a sent', 'b failed', 'c uploading', 'd uploading'],
+    'Espera',
+  ]);
+  stored.delete(shown()[2]?.id ?? '');
+  await vi.advanceTimersByTimeAsync(30_000);
+  await sending;
+  expect(upload.mock.calls.map(([, { name }]) => name)).toEqual([
+    'a',
+    'a',
+    'a',
+    'a',
+    'a',
+    'b',
+    'c',
+    'd',
+  ]);
+});
+
 it('shows what failed also where only later messages are loaded', async () => {
   upload.mockImplementationOnce(async () => {
     const later = { ...sent, text: 'Hola', sent_at: Date.now() + 1 };

@@ -11,6 +11,9 @@ import { tellSendFailure } from './sendFailure';
 
 /** After an upload that broke off: the window may learn only later that its own line is gone, too. */
 const PAUSES_MS = [2000, 30_000];
+/** So long a run of files waits where the service asks for patience, and so often for each of them. */
+const LONGEST_PATIENCE_SECONDS = 60;
+const MOST_WAITS = 20;
 
 interface Announced {
   row: MessageRow;
@@ -82,7 +85,8 @@ export function createFileSending(
       const showProgress = ({ percentage }: { percentage: number }) =>
         change(row, { percent: Math.round(prepared + (percentage * (100 - prepared)) / 100) });
 
-      for (let tries = 0; isWanted(row); tries += 1) {
+      const pauses = createPauses();
+      while (isWanted(row)) {
         try {
           const sent = await messagesService.sendFileMessage(row, picked, showProgress);
           if (sent && isWanted(row)) {
@@ -92,11 +96,11 @@ export function createFileSending(
           }
           return sent;
         } catch (error) {
-          const pauseMs = PAUSES_MS[tries];
-          const isBreak = error instanceof UploadRefused && error.isBreak;
-          if (!isPatient || !isBreak || pauseMs === undefined) throw error;
+          const pauseMs = isPatient ? pauses.after(error) : undefined;
+          if (pauseMs === undefined) throw error;
           await wait(pauseMs);
           await messagingSocketService.whenConnected();
+          if (await database.isGone(row.id)) return null;
         }
       }
       return null;
@@ -150,6 +154,22 @@ export function createFileSending(
     async sendFile(target, file) {
       const [announced] = await announce(target, [file]);
       return announced ? send(announced, false) : null;
+    },
+  };
+}
+
+/** How long to wait before the same file goes again; undefined where that is pointless. */
+function createPauses() {
+  const afterBreaks = [...PAUSES_MS];
+  let waits = 0;
+  return {
+    after(error: unknown): number | undefined {
+      if (!(error instanceof UploadRefused)) return undefined;
+      if (error.isBreak) return afterBreaks.shift();
+      const { waitSeconds = Infinity } = error;
+      waits += 1;
+      const isShort = waitSeconds <= LONGEST_PATIENCE_SECONDS && waits <= MOST_WAITS;
+      return isShort ? waitSeconds * 1000 : undefined;
     },
   };
 }
