@@ -284,7 +284,7 @@ it.each<[string, Given, string]>([
   [
     'a link of nonsense',
     { link_preview: { url: FOREIGN, title: NONSENSE, domain: 5, thumbnail_file_id: NONSENSE } },
-    'Miraevil.example',
+    'Mira',
   ],
   [
     'a picture',

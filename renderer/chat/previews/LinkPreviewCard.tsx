@@ -31,7 +31,7 @@ export function LinkPreviewCard(props: LinkPreviewCardProps) {
   // Its place is kept while it comes: the text must not move.
   const hasPicture =
     Boolean(image || fileId) && picture !== null && (!picture || picture !== broken);
-  if (!domain && !title && !description && !hasPicture) return null;
+  if (!nonEmptyText(preview.domain) && !title && !description && !hasPicture) return null;
 
   return (
     <div className={classNames('link-card', inMessage && 'link-card-in-message')}>
