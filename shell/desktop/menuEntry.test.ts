@@ -16,6 +16,6 @@ it('shows an unpacked application in the menu, with the places where it lies', (
   expect(lines).toContain('Icon=/opt/icon.png');
   expect(lines).toContain('Name=Tavio');
   expect(lines).toContain(String.raw`Exec="/home/ana/My \\$& apps/tavio" --quit`);
-  expect(lines).toContain('Name[es]=Salir');
+  expect(lines).toContain('Name[es]=Salir de Tavio');
   rmSync(data, { recursive: true, force: true });
 });

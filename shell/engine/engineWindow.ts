@@ -26,6 +26,8 @@ const CRASH_PAUSE_MS = 5000;
 
 /** A page that doesn't answer may keep its window open for no longer than this. */
 const LONGEST_CLOSE_MS = 3000;
+/** After a monitor has come or gone, its desktop takes half of this. */
+const SCREEN_KNOWN_AFTER_MS = 1000;
 
 export class EngineWindow implements ShellWindow {
   readonly id: number;
@@ -46,6 +48,7 @@ export class EngineWindow implements ShellWindow {
   #address = '';
   #load: { address: string; settle: (failure?: Error) => void } | null = null;
   #lastCrash = Number.NEGATIVE_INFINITY;
+  #scaleTimer: NodeJS.Timeout | undefined;
 
   constructor(needs: EngineWindowNeeds) {
     this.#needs = needs;
@@ -194,7 +197,7 @@ export class EngineWindow implements ShellWindow {
   /** The window is on the display, or hidden there. */
   adopt(native: NativeWindow, { isShown }: { isShown: boolean }): void {
     this.#native = native;
-    this.#limitSize(native);
+    this.#followScale();
     let isSeen = isShown;
     for (const event of ['show', 'hide', 'minimize', 'restore', 'focus', 'blur'] as const) {
       native.on(event, () => {
@@ -204,11 +207,12 @@ export class EngineWindow implements ShellWindow {
         this.#listeners.fire(event);
       });
     }
+    for (const event of ['show', 'restore', 'focus'] as const) {
+      native.on(event, () => this.#followScaleSoon());
+    }
     // The page can have the keyboard without knowing it. Only now: one that believes to have it tells the
     // others that their messages are read.
     native.on('focus', () => {
-      // The person may come from the desktop's settings, where another scale was chosen.
-      this.#limitSize(native);
       this.#tellPage(async ({ session }) => {
         const expression = 'document.hasFocus()';
         const { result } = await session.send('Runtime.evaluate', { expression });
@@ -346,6 +350,7 @@ export class EngineWindow implements ShellWindow {
         );
       }
     });
+    session.on('Page.frameResized', () => this.#followScaleSoon());
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!frame.parentId) this.#address = frame.url + (frame.urlFragment ?? '');
     });
@@ -376,13 +381,26 @@ export class EngineWindow implements ShellWindow {
     });
   }
 
+  /** The page knows the new scale at once, and the screen that it belongs to only a little later. */
+  #followScaleSoon(): void {
+    clearTimeout(this.#scaleTimer);
+    this.#scaleTimer = setTimeout(() => this.#followScale(), SCREEN_KNOWN_AFTER_MS);
+    this.#scaleTimer.unref();
+  }
+
   /** On a small screen the whole window can be seen all the same. */
-  #limitSize(native: NativeWindow): void {
+  #followScale(): void {
+    const native = this.#native;
+    // The others follow once they are seen again.
+    if (!native?.isVisible || native.isMinimized) return;
     const { minWidth: width, minHeight: height } = this.options;
-    if (!width || !height) return;
     this.#tellPage(async (page) => {
-      const smallest = await page.onDisplay({ width, height });
-      await native.setMinSize(smallest.width, smallest.height);
+      if (width && height) {
+        const smallest = await page.onDisplay({ width, height });
+        await native.setMinSize(smallest.width, smallest.height);
+      }
+      // And this once it has a size of its own again.
+      if (!native.isTiled) await page.keepSize();
     });
   }
 

@@ -26,3 +26,24 @@ it.each([
   expect(send).toHaveBeenLastCalledWith('Browser.setWindowBounds', { windowId: 1, bounds });
   expect(await page.onDisplay(SMALLEST)).toEqual(smallest);
 });
+
+it('keeps the size of a window that has another scale than the last time, as far as there is room', async () => {
+  const screen = { left: 0, top: 0, width: 1920, height: 1080, scale: 2 };
+  const bounds = { width: 1200, height: 800 };
+  const send = vi.fn(async (name: string, _params?: object) =>
+    name === 'Runtime.evaluate' ? { result: { value: screen } } : { windowId: 1, bounds },
+  );
+  const devTools = { send, session: () => ({ send }) } as unknown as DevTools;
+  const page = createOpenedPage(devTools, { sessionId: '', targetId: '' });
+  const changes = () => send.mock.calls.filter(([name]) => name === 'Browser.setWindowBounds');
+  for (const _time of ['first', 'second']) await page.keepSize();
+  expect(changes()).toEqual([]);
+
+  // Of the same pixels each is larger to the page by now.
+  Object.assign(screen, { width: 1366, height: 768, scale: 1 });
+  Object.assign(bounds, { width: 2400, height: 1600 });
+  await page.keepSize();
+  expect(changes()).toMatchObject([
+    ['Browser.setWindowBounds', { bounds: { width: 1200, height: 728 } }],
+  ]);
+});

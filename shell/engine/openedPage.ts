@@ -16,6 +16,11 @@ export interface OpenedPage {
   closeNow(): void;
   /** Gives the window its size, in the middle of the screen. */
   place(size: Size): Promise<unknown>;
+  /**
+   * After another scale was chosen for the screen, or the monitor unplugged that had it: the window is as large
+   * to the person as before, as far as there is room. Does nothing at the first time, or at the same scale.
+   */
+  keepSize(): Promise<unknown>;
   /** The size in pixels of the display, of which a page's pixel has several on a fine screen. */
   onDisplay(size: Size): Promise<Size>;
 }
@@ -34,6 +39,8 @@ export function createOpenedPage(
     return result.value as Required<Bounds> & { scale: number };
   }
 
+  let knownScale: number | undefined;
+
   return {
     targetId,
     session,
@@ -49,6 +56,23 @@ export function createOpenedPage(
       ]);
       const bounds = placeInMiddle(screen, size);
       await devTools.send('Browser.setWindowBounds', { windowId, bounds });
+    },
+    async keepSize() {
+      const [{ windowId, bounds }, screen] = await Promise.all([
+        devTools.send('Browser.getWindowForTarget', { targetId }),
+        readScreen(),
+      ]);
+      const measure = screen.scale / (knownScale ?? screen.scale);
+      knownScale = screen.scale;
+      if (measure === 1) return;
+      const size = {
+        width: Math.round(bounds.width * measure),
+        height: Math.round(bounds.height * measure),
+      };
+      await devTools.send('Browser.setWindowBounds', {
+        windowId,
+        bounds: placeInMiddle(screen, size),
+      });
     },
     async onDisplay(size) {
       const screen = await readScreen();

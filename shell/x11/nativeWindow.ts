@@ -18,6 +18,8 @@ export interface NativeWindow {
   readonly isVisible: boolean;
   readonly isMinimized: boolean;
   readonly isMaximized: boolean;
+  /** Also when it is maximised. */
+  readonly isTiled: boolean;
   readonly isFocused: boolean;
 
   /** Raises the window as well, and asks for the keyboard. */
@@ -261,6 +263,9 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
     },
     get isMaximized() {
       return state.isMaximized;
+    },
+    get isTiled() {
+      return state.isTiled;
     },
     get isFocused() {
       return isFocused;

@@ -4,9 +4,15 @@ import type { XConnection } from './connection';
 export interface WindowState {
   phase: 'hidden' | 'minimized' | 'shown';
   isMaximized: boolean;
+  /** The person has given it a part of the screen, such as its left half, or all of it. */
+  isTiled: boolean;
 }
 
-export const HIDDEN_WINDOW: WindowState = { phase: 'hidden', isMaximized: false };
+export const HIDDEN_WINDOW: WindowState = {
+  phase: 'hidden',
+  isMaximized: false,
+  isTiled: false,
+};
 
 /** First value of `WM_STATE`; a window that is not managed has none, or 0. */
 export const ICONIC = 3;
@@ -19,11 +25,11 @@ export async function readWindowState(x: XConnection, window: number): Promise<W
   if (!managed[0]) return HIDDEN_WINDOW;
   // Some window managers keep minimised windows mapped and normal, and only add the second mark.
   const isMinimized = managed[0] === ICONIC || states.includes(x.atoms._NET_WM_STATE_HIDDEN);
+  const { _NET_WM_STATE_MAXIMIZED_HORZ: wide, _NET_WM_STATE_MAXIMIZED_VERT: high } = x.atoms;
   return {
     phase: isMinimized ? 'minimized' : 'shown',
-    isMaximized:
-      states.includes(x.atoms._NET_WM_STATE_MAXIMIZED_HORZ) &&
-      states.includes(x.atoms._NET_WM_STATE_MAXIMIZED_VERT),
+    isMaximized: states.includes(wide) && states.includes(high),
+    isTiled: states.includes(wide) || states.includes(high),
   };
 }
 

@@ -58,7 +58,7 @@ it.each<[string, Partial<ListedConversation>, Record<string, string | null>]>([
   ['a read one', { ...own, last_message_read: 1 }, { mark: 'Leído' }],
   ["a friend's message", { last_message: 'Hola' }, { mark: null }],
   ["a group's message", { last_message: 'Ana: Hola', is_group: true }, { mark: 'room' }],
-  ["one's own in a group", { ...own, is_group: true }, { preview: 'Tú: Hola' }],
+  ["one's own in a group", { ...own, is_group: true }, { preview: 'Tú: \u2068Hola\u2069' }],
   ['somebody who is there', { isOnline: true, last_message_time: 1 }, { time: 'en línea' }],
   ['an old message', { last_message_time: Date.UTC(2020, 4, 3, 12) }, { time: '3/5/2020' }],
   ['no time', {}, { time: null }],

@@ -4,6 +4,7 @@ import { type MouseEvent, useEffect, useReducer } from 'react';
 import { useTranslation } from 'react-i18next';
 import { chatItemStatus, SendStatusIcon } from '../../chat';
 import { formatMessageTime } from '../../conversations';
+import { isolateText } from '../../core/language';
 import { resolveAvatarUrl } from '../../core/net';
 import { Avatar, classNames, IconButton } from '../../core/ui';
 import { StrangerHandle } from '../../people';
@@ -140,7 +141,7 @@ function previewOf(conversation: ListedConversation, t: TFunction): string | nul
   const message = localizeLastMessage(text);
   const characters = Array.from(
     isOwnInGroup
-      ? t('common.labelAndValue', { label: t('conversations.you'), value: message })
+      ? t('common.labelAndValue', { label: t('conversations.you'), value: isolateText(message) })
       : message,
   );
   if (characters.length <= MAX_PREVIEW_LENGTH) return characters.join('');

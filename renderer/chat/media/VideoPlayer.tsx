@@ -109,6 +109,8 @@ function OpenPlayer({ videoUri, onClose, onUnplayable }: Omit<VideoPlayerProps, 
           size="icon-xl"
           label={t(isPlaying ? 'common.videoPause' : 'common.videoPlay')}
           className="full-screen-button"
+          data-device={isPlaying ? 'on' : 'off'}
+          data-plays
           onClick={togglePlay}
         >
           {isPlaying ? <Pause size={28} /> : <Play size={28} />}

@@ -75,6 +75,8 @@ export function RecordingListRow(props: RecordingListRowProps) {
         size="icon"
         label={t('actas.list.play')}
         aria-pressed={audioUrl !== undefined}
+        data-device={audioUrl ? 'on' : 'off'}
+        data-plays
         isLoading={isLoading}
         disabled={isAudioGone}
         onClick={props.onTogglePlay}
