@@ -142,6 +142,8 @@ export interface ChatViewProps extends ChatItemActions {
   onLoadMore?(): void;
   hasMore?: boolean;
   loadingMore?: boolean;
+  /** The newest messages are still being read. */
+  isOpening?: boolean;
   /** What is older than this message isn't needed any more, until somebody scrolls up to it. */
   onKeepFrom?(id: string): void;
   selection?: ChatSelection;

@@ -45,7 +45,7 @@ it.each<[string, Partial<ListedConversation>, Record<string, string | null>]>([
   [
     'a long message',
     { last_message: `  ${'👍'.repeat(40)}`, unread_count: 150 },
-    { preview: `${'👍'.repeat(35)}...`, unread: '99+' },
+    { preview: `${'👍'.repeat(35)}...`, unread: '99+150 mensajes sin leer' },
   ],
   ['an own message', own, { mark: 'Enviado' }],
   ['one that waits', { ...own, last_message_send_status: 'pending' }, { mark: 'Enviando…' }],

@@ -80,7 +80,12 @@ export function ConversationListItem({
           <span dir="auto" className="conversation-preview">
             {previewOf(conversation, t) ?? t('conversationListItem.noMessages')}
           </span>
-          {unread > 0 && <span className="unread-count">{formatUnreadCount(unread)}</span>}
+          {unread > 0 && (
+            <span className="unread-count">
+              <span aria-hidden>{formatUnreadCount(unread)}</span>
+              <span className="only-heard">{t('call.chat.unread', { count: unread })}</span>
+            </span>
+          )}
         </span>
       </button>
       <IconButton

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { Logo } from '../../core/ui';
+import { Logo, useHeadingFocus } from '../../core/ui';
 import { Greetings } from './Greetings';
 import './SignInPage.css';
 
@@ -12,6 +12,7 @@ interface SignInPageProps {
 
 /** What all screens outside the signed-in frame have in common. */
 export function SignInPage({ title, subtitle, hasLogo = true, children }: SignInPageProps) {
+  useHeadingFocus(title);
   return (
     <div className="sign-in">
       <Greetings />

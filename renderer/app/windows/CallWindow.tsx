@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
 import { MemoryRouter, Navigate, Route, Routes, useLocation } from 'react-router';
 import {
   CallScreen,
@@ -14,6 +15,7 @@ import { callSocketService, messagingSocketService } from '../../core/sockets';
 import { NoticeToast } from '../../core/ui';
 import { preloadRoomClient } from '../../rooms';
 import { reportRenderError } from './reportRenderError';
+import { useWindowTitle } from './useWindowTitle';
 import { WindowProviders } from './WindowProviders';
 
 // Already while the texts are on their way: the room is joined as soon as the window is drawn.
@@ -31,6 +33,8 @@ const VIDEO_CALL_NOTICE_MS = 20_000;
 
 /** The root of the window in which a call runs. Loaded anew, it begins with its first page. */
 export function CallWindow() {
+  const { t } = useTranslation();
+  useWindowTitle(t('call.inCall'));
   useEffect(startCallWindow, []);
   return (
     <WindowProviders onError={reportRenderError}>

@@ -44,7 +44,7 @@ export function CallHistoryRow({ call, myId, groupName, handleOf, onAbrir }: Cal
         </span>
         <span className="call-history-about">
           <Direction size={14} aria-hidden />
-          <span className="call-history-direction">
+          <span className="only-heard">
             {t(outgoing ? 'callHistory.outgoing' : 'callHistory.incoming')}
           </span>
           <CallTypeIcon call={call} />

@@ -35,6 +35,7 @@ export function ChatScreen() {
   const messages = useShownMessages();
   const hasMore = useMessagesStore((state) => state.hasMoreMessages);
   const loadingMore = useMessagesStore((state) => state.isLoadingMore);
+  const isOpening = useMessagesStore((state) => state.isLoading);
   useConversationOpening({ ...conversation, isOnline: contact?.isOnline ?? false });
   useMarkReadOnFocus(conversationId, markConversationAsRead);
   useMessageListeners();
@@ -70,6 +71,7 @@ export function ChatScreen() {
         onLoadMore={() => loadMoreMessages(conversationId)}
         hasMore={hasMore}
         loadingMore={loadingMore}
+        isOpening={isOpening}
         onKeepFrom={keepMessagesFrom}
         groupImages
         closed={wasLeft ? t('groupDetails.notMember') : undefined}

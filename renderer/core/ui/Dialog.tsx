@@ -75,6 +75,7 @@ export function Dialog(props: DialogProps) {
 
   return (
     <dialog
+      aria-live="off"
       ref={dialog}
       tabIndex={isUnsafe ? -1 : undefined}
       className={classNames('dialog', className)}

@@ -39,6 +39,11 @@ export function holdBackFocus(): void {
   window.addEventListener('focus', () => giveBack());
 }
 
+/** Whether nothing in this window shall take the focus by itself. */
+export function isFocusHeldBack(): boolean {
+  return isHeldBack || waiting !== undefined;
+}
+
 /** Gives the focus back to what had it before, but for a window that came forward by itself. */
 export function closeDialog(dialog: HTMLDialogElement | null): void {
   dialog?.close();

@@ -51,6 +51,7 @@ export * from './theme';
 export * from './toast';
 export { translateOr } from './translateOr';
 export { useFocusReturn } from './useFocusReturn';
+export { useHeadingFocus } from './useHeadingFocus';
 export { useIsPageVisible } from './useIsPageVisible';
 export { useIsShown } from './useIsShown';
 export { useLastingEffect } from './useLastingEffect';

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import { useOfferedLanguages } from '../../core/configuration';
@@ -67,9 +67,12 @@ function Preparation({ meeting }: { meeting: MeetingRecord }) {
   const voiceGender = pickedVoice ?? ownVoice;
   const lacksVoice = meeting.translationEnabled && !voiceGender;
 
+  const enterId = useId();
+
   return (
     <MeetingPage
       title={meeting.title}
+      describedBy={enterId}
       about={formatTimeRange(meeting.startsAt, meeting.endsAt, i18n.language)}
       onBack={() => navigate(-1)}
       className="meeting-prejoin"
@@ -97,6 +100,7 @@ function Preparation({ meeting }: { meeting: MeetingRecord }) {
         )}
         {lacksVoice && <p>{t('meetings.prejoin.voiceRequired')}</p>}
         <Button
+          id={enterId}
           variant="primary"
           size="lg"
           disabled={lacksVoice}

@@ -33,6 +33,7 @@ export function ContactRow(props: ContactRowProps) {
   const username = visibleUsername(contact.username, contact.odooId);
   const language = contact.preferredLanguage;
   const tabIndex = isTabStop ? 0 : -1;
+  const forAction = { tabIndex, 'aria-description': name };
   // Of somebody whom the service found it is not known.
   const isOnline = contact.isContact === undefined ? contact.isOnline : undefined;
   const [calling, setCalling] = useState<'audio' | 'video' | null>(null);
@@ -71,7 +72,7 @@ export function ContactRow(props: ContactRowProps) {
       <div className="contact-actions">
         <IconButton
           label={t('contacts.actions.message')}
-          tabIndex={tabIndex}
+          {...forAction}
           onClick={() => onOpen(contact)}
         >
           <MessageSquare size={17} />
@@ -80,7 +81,7 @@ export function ContactRow(props: ContactRowProps) {
           <IconButton
             key={kind}
             label={label}
-            tabIndex={tabIndex}
+            {...forAction}
             isLoading={calling === kind}
             onClick={() => call(kind)}
           >
@@ -91,13 +92,13 @@ export function ContactRow(props: ContactRowProps) {
           <IconButton
             label={t(isBlocked ? 'chat.unblock' : 'chat.block')}
             className={classNames(isBlocked && 'contact-blocked')}
-            tabIndex={tabIndex}
+            {...forAction}
             onClick={() => onToggleBlock(contact)}
           >
             <Ban size={17} />
           </IconButton>
         )}
-        {onAdd && <AddButton row={row} tabIndex={tabIndex} onClick={() => onAdd(contact)} />}
+        {onAdd && <AddButton row={row} {...forAction} onClick={() => onAdd(contact)} />}
         {/* Else the others would move under the pointer as soon as the person is added. */}
         {isSearching && !onAdd && <span className="contact-added" />}
       </div>
@@ -108,6 +109,7 @@ export function ContactRow(props: ContactRowProps) {
 interface AddButtonProps {
   row: RefObject<HTMLElement | null>;
   tabIndex: number;
+  'aria-description': string;
   onClick: () => void;
 }
 

@@ -2,7 +2,7 @@ import { Globe, Languages, Lock, Users } from 'lucide-react';
 import { type KeyboardEvent, memo, type PointerEvent } from 'react';
 import type { MeetingRecord } from '../../../core/meetings';
 import { Button, classNames } from '../../../core/ui';
-import { formatTimeRange } from '../../dates';
+import { formatLongDate, formatTimeRange } from '../../dates';
 import { isMeetingLive } from '../../store';
 import { MINUTE_HEIGHT_PX } from './gridSizes';
 import type { DayBlock } from './layoutDayBlocks';
@@ -79,7 +79,7 @@ export const MeetingBlock = memo((props: MeetingBlockProps) => {
         type="button"
         className="meeting-block-open"
         aria-label={name}
-        aria-description={time}
+        aria-description={`${formatLongDate(startsAt, locale)}, ${time}`}
         title={name}
         onPointerDown={(event) => isEditable && actions.beginMove(event, block, dayIndex)}
         onKeyDown={(event) => isEditable && actions.adjust(event, block)}

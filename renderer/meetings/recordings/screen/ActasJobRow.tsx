@@ -29,6 +29,7 @@ export function ActasJobRow(props: ActasJobRowProps) {
   const { job, title, isSought, isDownloading, onDownload, onHide } = props;
   const { estado, progreso, cuantosHablan = 0, puestoEnLaCola = 0, pasoDelActa, rechazo } = job;
   const { t } = useTranslation();
+  const name = title ?? `#${job.id}`;
   const step = jobStepperStep(job);
   const puesto = (job.comprobacion?.enCola ?? 0) + 1;
   const details = [
@@ -41,7 +42,7 @@ export function ActasJobRow(props: ActasJobRowProps) {
   return (
     <li className="actas-job">
       <div className="actas-job-words">
-        <h3 dir="auto">{title ?? `#${job.id}`}</h3>
+        <h3 dir="auto">{name}</h3>
         <p>
           <span className={`actas-job-${toneOf(job)}`} role="status">
             {t(jobStateTextKey(job), { puesto })}
@@ -56,6 +57,7 @@ export function ActasJobRow(props: ActasJobRowProps) {
           variant="outline"
           size="sm"
           autoFocus={isSought}
+          aria-description={name}
           disabled={isDownloading}
           onClick={onDownload}
         >
@@ -63,7 +65,7 @@ export function ActasJobRow(props: ActasJobRowProps) {
           {t('actas.jobs.download')}
         </Button>
       )}
-      <IconButton label={t('actas.jobs.remove')} onClick={onHide}>
+      <IconButton label={t('actas.jobs.remove')} aria-description={name} onClick={onHide}>
         <ListX size={16} />
       </IconButton>
     </li>

@@ -74,6 +74,7 @@ export function RecordingListRow(props: RecordingListRowProps) {
         className="recording-row-play"
         size="icon"
         label={t('actas.list.play')}
+        aria-description={nombre}
         aria-pressed={audioUrl !== undefined}
         data-device={audioUrl ? 'on' : 'off'}
         data-plays
@@ -130,12 +131,17 @@ export function RecordingListRow(props: RecordingListRowProps) {
         )}
         <IconButton
           label={t(nota ? 'actas.list.editNote' : 'actas.list.addNote')}
+          aria-description={nombre}
           onClick={() => setEditing(true)}
         >
           <NotebookPen size={16} />
         </IconButton>
         {canDeleteRecording(recording, isUploading || isOrdering) ? (
-          <IconButton label={t('actas.list.delete')} onClick={props.onDelete}>
+          <IconButton
+            label={t('actas.list.delete')}
+            aria-description={nombre}
+            onClick={props.onDelete}
+          >
             <Trash2 size={16} />
           </IconButton>
         ) : (
