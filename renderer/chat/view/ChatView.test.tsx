@@ -143,6 +143,20 @@ it('draws only the new one of a long list', async () => {
   expect(renderBody.mock.calls.map(([{ id }]) => id)).toEqual(['new']);
 });
 
+it('is read out from the moment on in which what stood there before is drawn', async () => {
+  vi.useFakeTimers();
+  const isSilent = () => list().getAttribute('aria-live') === 'off';
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  await open([]);
+  await change({ isOpening: true });
+  await pass(5000);
+  await change({ isOpening: false, items: run(0, 3) });
+  await pass(500);
+  expect(isSilent()).toBe(true);
+  await pass(500);
+  expect(isSilent()).toBe(false);
+});
+
 describe('writing', () => {
   it('sends with Enter, but neither half a word of an input method nor blanks', async () => {
     await open();

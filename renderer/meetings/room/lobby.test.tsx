@@ -121,6 +121,19 @@ it.each([lobby.admit, lobby.deny])('decides once when "%s" is pressed twice', as
   expect(screen.findAll(name)).toHaveLength(0);
 });
 
+it('says beside each button whom it is about', () => {
+  const about = [lobby.deny, lobby.admit].map((name) =>
+    screen.findAll(name).map((button) => {
+      const id = button.getAttribute('aria-describedby') ?? '';
+      return document.getElementById(id)?.textContent;
+    }),
+  );
+  expect(about).toEqual([
+    ['Eva', 'Omar'],
+    ['Eva', 'Omar'],
+  ]);
+});
+
 it('lets nobody in who has only just come to stand there', async () => {
   vi.spyOn(HTMLElement.prototype, 'offsetTop', 'get').mockImplementation(function (
     this: HTMLElement,
