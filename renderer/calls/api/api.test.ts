@@ -139,18 +139,6 @@ describe('video calls', () => {
     expect(translated).toMatchObject({ caller_language: 'es', caller_voice_gender: 'male' });
   });
 
-  it('take the place of a call that the service still held', async () => {
-    const refusal = { status: 409, body: { error: 'already have an active call' } };
-    const placed = { body: { success: true, call_session: { id: 's1' } } };
-    const answers = [refusal, placed];
-    service.replies['POST /calls/initiate'] = () => answers.shift() ?? refusal;
-    service.replies['POST /calls/end-active'] = {};
-    const call = { calleeId: 'ben' };
-    expect(await videoCallService.startVideoCall(call)).toMatchObject({ call_session_id: 's1' });
-    await expect(videoCallService.startVideoCall(call)).rejects.toThrow('active call');
-    expect(service.count('POST /calls/initiate')).toBe(4);
-  });
-
   it('reject a start that did not work, and answer all other failures', async () => {
     service.replies['POST /calls/initiate'] = { body: { success: true } };
     await expect(videoCallService.startVideoCall({ calleeId: 'ben' })).rejects.toThrow();

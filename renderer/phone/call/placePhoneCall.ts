@@ -1,4 +1,5 @@
 import { withinTime } from '../../core/helpers';
+import { callNoticeOf, withdrawNotice } from '../../core/notices';
 import {
   type IdempotencyKeyHolder,
   keysOfAccounts,
@@ -47,6 +48,8 @@ export async function placePhoneCall(
     return placePhoneCall(api, keys, request, repeatUntil);
   }
   if (isKnown(answer)) keys.forget(request.idempotencyKey);
+  // Whoever is called back was missed no longer.
+  if (answer.ok) void withdrawNotice(callNoticeOf(request.to));
   return answer;
 }
 

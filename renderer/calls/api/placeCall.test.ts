@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { markTokenRestored } from '../../core/session';
+import { fakeService, signInAs } from '../../core/testing';
+import type { CallAnswer } from './callService';
+import { type CallOrder, placeCall } from './placeCall';
+
+type Placed = { id: string };
+
+const IN_THE_WAY = { success: false, error: 'already have an active call', status: 409 } as const;
+const REFUSED = { success: false, error: 'CALL_NOT_ALLOWED', status: 403 } as const;
+const LOST = { success: false, error: 'Failed to fetch', status: 0 } as const;
+const PLACED = { success: true, data: { id: 's1' } } as const;
+
+let outcome: ReturnType<CallOrder<Placed>['outcome']>;
+let ended: string[];
+let looked: number;
+let hasNewCall: boolean;
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  markTokenRestored();
+  signInAs('ana');
+  outcome = 'awaited';
+  ended = [];
+  looked = 0;
+  hasNewCall = false;
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+/** With these answers of the service, one for each time that it is asked; `meanwhile` comes before each. */
+function place(answers: CallAnswer<Placed>[], meanwhile = () => {}) {
+  const request = vi.fn(async () => {
+    meanwhile();
+    return answers.shift() ?? REFUSED;
+  });
+  const placed = placeCall<Placed>({
+    calleeId: 'ben',
+    request,
+    outcome: () => outcome,
+    end: async ({ id }) => ended.push(id),
+    async endLost(isLost) {
+      if (isLost()) looked += 1;
+      return false;
+    },
+    hasNewCall: () => hasNewCall,
+  });
+  return { request, placed };
+}
+
+it('ends an old call that is in the way, and asks once more', async () => {
+  const service = fakeService();
+  service.replies['POST /calls/end-active'] = {};
+  expect(await place([IN_THE_WAY, PLACED]).placed).toEqual({ id: 's1' });
+  await expect(place([IN_THE_WAY, IN_THE_WAY]).placed).rejects.toThrow('active call');
+  expect(service.count('POST /calls/end-active')).toBe(2);
+});
+
+it('rings at nobody any more who was given up while an old call was being ended', async () => {
+  fakeService().replies['POST /calls/end-active'] = () => {
+    outcome = 'given up';
+    return {};
+  };
+  const { placed, request } = place([IN_THE_WAY, PLACED]);
+  expect(await placed).toBeNull();
+  expect(request).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['given up', ['s1']],
+  // The other side was quicker than the service, and may have hung up again by now.
+  ['answered', []],
+] as const)('hangs up what comes about once it is %s: %j', async (then, expected) => {
+  const { placed } = place([PLACED], () => {
+    outcome = then;
+  });
+  expect([await placed, ended]).toEqual([null, expected]);
+});
+
+it('looks for a call whose answer got lost, unless the person calls anew', async () => {
+  await expect(place([LOST]).placed).rejects.toThrow(LOST.error);
+  expect(looked).toBe(1);
+  await expect(place([REFUSED]).placed).rejects.toThrow(REFUSED.error);
+  expect(looked).toBe(1);
+  outcome = 'given up';
+  expect(await place([LOST]).placed).toBeNull();
+  hasNewCall = true;
+  expect(await place([LOST]).placed).toBeNull();
+  expect(looked).toBe(2);
+});
+
+it('takes back what the desktop says of a call of theirs that was missed', async () => {
+  const cerrarLosAvisos = vi.fn(async () => ({ success: true }));
+  vi.stubGlobal('desktopApi', { cerrarLosAvisos });
+  await place([PLACED]).placed;
+  expect(cerrarLosAvisos).toHaveBeenCalledWith('call of ben');
+});
