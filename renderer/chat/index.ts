@@ -1,4 +1,3 @@
-export { DocumentCard } from './bodies';
 export { ConversationCalls, type ConversationCallsProps } from './ConversationCalls';
 export { forgetChat } from './forgetChat';
 export { RepliedMessagePreview } from './header';
@@ -22,7 +21,7 @@ export {
   translateTextMessage,
   useTypers,
 } from './items';
-export { ImageGroupGrid, ImageMessage, VideoMessage } from './media';
+export { DocumentCard, ImageGroupGrid, ImageMessage, VideoMessage } from './media';
 export {
   ChatModal,
   ForwardModal,

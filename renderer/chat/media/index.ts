@@ -1,3 +1,5 @@
+export { DocumentCard, type DocumentCardProps } from './DocumentCard';
+export { DocumentMessage } from './DocumentMessage';
 export { type ChatEntry, groupConsecutiveImages } from './groupConsecutiveImages';
 export { ImageGroupGrid, ImageGroupTile, type ImageGroupTileProps } from './ImageGroupGrid';
 export { ImageMessage } from './ImageMessage';

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { MessageRow } from '../../../bridge';
 import { isFileHere, isGoneFromServer } from '../../conversations';
-import type { MessageFile } from '../media';
+import type { MessageFile } from './useMessageFile';
 
 /** Finds out in time when there is no document any more. */
 export function useDocumentCheck(

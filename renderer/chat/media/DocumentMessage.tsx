@@ -17,11 +17,13 @@ import { nonEmptyText } from '../../core/net';
 import { IconButton, Spinner } from '../../core/ui';
 import { formatPositive, parseMessageMetadata } from '../helpers';
 import { wasLost } from '../items';
-import { ProgressRing, useFileOpening, useMessageFile } from '../media';
-import { isSameMedia } from '../media/sameMedia';
 import type { DocumentMessageProps } from '../types';
 import { DocumentCard, type DocumentCardProps } from './DocumentCard';
+import { ProgressRing } from './ProgressRing';
+import { isSameMedia } from './sameMedia';
 import { useDocumentCheck } from './useDocumentCheck';
+import { useFileOpening } from './useFileOpening';
+import { useMessageFile } from './useMessageFile';
 
 /** A document in a chat. A press fetches it, or opens it with the system's own program. */
 export const DocumentMessage = memo(
