@@ -12,7 +12,7 @@ import { fetchMissingPeople } from '../store';
 /** Gives the features of the main window what they need of the ones above them. */
 export function handInNeeds(): void {
   fetchMissingPeople.handIn((ids) => people.contactsService.getUsersInfoByIds(ids));
-  people.onGroupsChanged.handIn(() => useMessagesStore.getState().loadConversations([]));
+  people.onGroupsChanged.handIn(() => useMessagesStore.getState().reloadGroupsAndMeetings());
   people.onBlocked.handIn((userId) => void clearChatsPlannedBy(userId));
   // A call that could not begin stays on record until the next one, but occupies nobody.
   people.isInCall.handIn(

@@ -8,5 +8,5 @@ export async function clearChatsPlannedBy(organizerId: string): Promise<void> {
   const meetings = await MeetingsStore.getState().fetchAllMeetings();
   if (!isSameAccount()) return;
   clearUnwritten(meetings.filter(({ organizerUserId }) => organizerUserId === organizerId));
-  await useMessagesStore.getState().loadConversations([]);
+  await useMessagesStore.getState().reloadGroupsAndMeetings();
 }

@@ -79,6 +79,6 @@ async function deleteConversation(conversation: ListedConversation): Promise<voi
   if (!isDone) showErrorNotice(i18next.t('conversations.deleteError'));
   else if (isHidden) {
     void deleteSharedFiles(meetingId);
-    await store.loadConversations([]);
+    await store.reloadGroupsAndMeetings();
   }
 }

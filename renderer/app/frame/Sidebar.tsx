@@ -18,7 +18,7 @@ export function Sidebar() {
   const [filter, setFilter] = useState<ConversationFilter>('todos');
 
   useEffect(() => {
-    void useMessagesStore.getState().loadConversations([]);
+    void useMessagesStore.getState().reloadGroupsAndMeetings();
     void ContactsStore.getState().loadContacts();
   }, []);
 

@@ -39,7 +39,7 @@ export function useConversationListStorageSync(): void {
   useEffect(() => {
     const reload = ({ key }: StorageEvent) => {
       if (!isMeetingConversationsKey(key)) return;
-      void useMessagesStore.getState().loadConversations([]);
+      void useMessagesStore.getState().reloadGroupsAndMeetings();
     };
     return listen(window, 'storage', reload);
   }, []);

@@ -26,5 +26,5 @@ export async function listChangedGroups(loadGroups: () => Promise<void>): Promis
   const known = JSON.stringify(GroupsStore.getState().groups);
   await loadGroups();
   if (JSON.stringify(GroupsStore.getState().groups) === known) return;
-  await useMessagesStore.getState().loadConversations([]);
+  await useMessagesStore.getState().reloadGroupsAndMeetings();
 }

@@ -11,6 +11,7 @@ type ListActions = Pick<
   | 'init'
   | 'olvidarLaInicializacion'
   | 'loadConversations'
+  | 'reloadGroupsAndMeetings'
   | 'refreshConversation'
   | 'refreshConversationOf'
   | 'searchConversations'
@@ -130,6 +131,8 @@ export function createConversationList(set: SetState, get: GetState): ListAction
       });
       return own.end;
     },
+
+    reloadGroupsAndMeetings: () => get().loadConversations([]),
 
     async refreshConversation(id) {
       const listed = get().conversations.find((conversation) => conversation.id === id);

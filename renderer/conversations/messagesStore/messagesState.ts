@@ -38,6 +38,8 @@ export interface MessagesActions {
 
   /** With ids, only those chats with one person are read anew, beside all groups and meetings. */
   loadConversations(ids?: readonly string[]): Promise<void>;
+  /** The chats with one person stay in the list as they are. */
+  reloadGroupsAndMeetings(): Promise<void>;
   /** Brings one entry of the list up to date, with what the database has of its messages. */
   refreshConversation(id: string): Promise<void>;
   /** The same for the conversation that this message belongs to. */

@@ -13,7 +13,7 @@ export function listChats(meetings: MeetingRecord[]): void {
   takeMeetingConversations(currentAccountId(), meetings);
   const { estaBloqueado } = ContactsStore.getState();
   clearUnwritten(meetings.filter(({ organizerUserId }) => estaBloqueado(organizerUserId)));
-  void useMessagesStore.getState().loadConversations([]);
+  void useMessagesStore.getState().reloadGroupsAndMeetings();
 }
 
 /** Takes chats off the list in which nobody has written yet. They come back with the first message. */

@@ -39,7 +39,7 @@ export function listenToMeetings(set: SetMeetings, get: GetMeetings): () => void
 
   function setStatus(id: string, status: MeetingStatus): void {
     if (setMeetingConversationStatus(currentAccountId(), id, status)) {
-      void useMessagesStore.getState().loadConversations([]);
+      void useMessagesStore.getState().reloadGroupsAndMeetings();
     }
     const { meetings, getMeetingById } = get();
     const meeting = getMeetingById(id);

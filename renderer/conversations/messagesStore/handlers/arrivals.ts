@@ -84,7 +84,7 @@ function listMeetingMessage({ get }: HandlerNeeds, message: IncomingChatMessage)
     sentAt: message.sent_at ?? serviceNow(),
     isMine: message.sender_id === myId,
   });
-  if (isNews) void get().loadConversations([]);
+  if (isNews) void get().reloadGroupsAndMeetings();
 }
 
 /** It may have been planned on another device, or the person was invited to it. */

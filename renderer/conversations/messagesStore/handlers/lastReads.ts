@@ -122,7 +122,7 @@ async function takeOverReading(
 /** The person has read its chat on another device. Its messages aren't kept here. */
 function takeOverMeeting({ get }: HandlerNeeds, meetingId: string, readUntil: number): void {
   const isChanged = markMeetingConversationRead(currentAccountId(), meetingId, readUntil);
-  if (isChanged) void get().loadConversations([]);
+  if (isChanged) void get().reloadGroupsAndMeetings();
 }
 
 function isOfGroup(key: string): boolean {

@@ -1,8 +1,3 @@
+export { markFailedRecording, markReadyRecording, markRejectedRecording } from './jobNews';
 export * from './recordingRules';
-export {
-  AudioGone,
-  markFailedRecording,
-  markReadyRecording,
-  markRejectedRecording,
-  RecordingUploader,
-} from './recordingUploader';
+export { AudioGone, RecordingUploader } from './recordingUploader';

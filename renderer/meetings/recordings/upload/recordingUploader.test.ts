@@ -3,7 +3,8 @@ import { callSocketService } from '../../../core/sockets';
 import { fakeService, type Reply, signInAs } from '../../../core/testing';
 import { GrabacionesDatabase, type MeetingRecording } from '../../../store';
 import { toActasJob } from '../jobs';
-import { markFailedRecording, markReadyRecording, RecordingUploader } from './recordingUploader';
+import { markFailedRecording, markReadyRecording } from './jobNews';
+import { RecordingUploader } from './recordingUploader';
 
 const BYTES = 10;
 const ORDER = { idiomas: ['es'], conActa: true };

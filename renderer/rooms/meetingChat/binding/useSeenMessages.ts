@@ -30,7 +30,7 @@ export function useSeenMessages(
     if (!meetingId || !isLooking) return;
     const markRead = () => {
       if (!markMeetingConversationRead(myId, meetingId)) return;
-      void useMessagesStore.getState().loadConversations([]);
+      void useMessagesStore.getState().reloadGroupsAndMeetings();
     };
     markRead();
     /** Another window counts by itself, and may do so later. */
