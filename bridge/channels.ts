@@ -195,7 +195,7 @@ export interface Requests {
   'almacen-local:borrar-de-verdad': () => BridgeResult;
   'borrar-los-ficheros-de-la-cuenta': (
     userId: string,
-    options: {
+    options?: {
       /** They exist nowhere else. */
       withRecordings: boolean;
       /** For an account that is gone, to which nobody comes back. */

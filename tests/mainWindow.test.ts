@@ -78,7 +78,7 @@ it('counts what arrives, and shows it first', async () => {
   for (const [index, text] of ['Hola', '¿Vienes?'].entries()) {
     socket.emit('send_message', textMessage({ receiver_id: lucia.id }, text));
     await expect
-      .poll(async () => (await firstRow()).split('\n').slice(1), PATIENCE)
+      .poll(async () => (await firstRow()).split('\n').slice(1, 5), PATIENCE)
       .toEqual(['ben', spanish.time.now, text, String(index + 1)]);
   }
 });

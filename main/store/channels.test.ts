@@ -506,7 +506,7 @@ describe("the wipe of an account's files", () => {
 
   it('leaves recordings, which exist nowhere else, to who is only signed out', async () => {
     const left = () => DATA_FOLDERS.filter((folder) => existsSync(fileOf(folder, 'ana')));
-    expect(await wipe('ana', { withRecordings: false })).toEqual(DONE);
+    expect(await ask('borrar-los-ficheros-de-la-cuenta', 'ana')).toEqual(DONE);
     expect(left()).toEqual(['meeting_recordings']);
     expect(await wipe('ana')).toEqual(DONE);
     expect(left()).toEqual([]);

@@ -10,6 +10,9 @@ import type { DatabaseManager } from './databaseManager';
 import { KeyStoreShut } from './keyFile';
 import { isAllowedStatement } from './rawStatements';
 
+/** Of an account's files only those go that can be had again. */
+const NOTHING_MORE = { withRecordings: false, withDatabase: false, isLater: false };
+
 /** What the channels use of the desktop shell. */
 export interface DatabaseShell {
   app: { paths: { userData: string } };
@@ -74,7 +77,7 @@ export function registerDatabase(shell: DatabaseShell, needs: DatabaseChannelNee
   serve(
     'borrar-los-ficheros-de-la-cuenta',
     'Error borrando los ficheros de la cuenta',
-    (userId, { withRecordings, withDatabase, isLater }) => {
+    (userId, { withRecordings, withDatabase, isLater } = NOTHING_MORE) => {
       checkUserId(userId);
       const parts = dataFolders.filter(
         (folder) => withRecordings === true || folder !== 'meeting_recordings',

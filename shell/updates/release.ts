@@ -1,5 +1,6 @@
 import { createPublicKey, sign, verify } from 'node:crypto';
 import type { ReleaseInfo } from '../../bridge';
+import { UpdateFailure } from './updateFailure';
 
 /** One version for one kind of computer. */
 export interface Release extends ReleaseInfo {
@@ -37,10 +38,12 @@ export function readRelease(text: string, publicKey: string): Release {
     type: 'spki',
   });
   if (!verify(null, signedBytes(release), key, Buffer.from(String(signature), 'base64'))) {
-    throw new Error('The update has no valid signature');
+    throw new UpdateFailure('damaged', 'The update has no valid signature');
   }
   const signed = release as Release;
-  if (signed.platform !== PLATFORM) throw new Error('The update is for another kind of computer');
+  if (signed.platform !== PLATFORM) {
+    throw new UpdateFailure('unusable', 'The update is for another kind of computer');
+  }
   return signed;
 }
 
@@ -56,7 +59,8 @@ function signedBytes(release: unknown): Buffer {
 function parse(text: string): { release?: unknown; signature?: unknown } {
   try {
     return JSON.parse(text) ?? {};
-  } catch {
-    throw new Error('The update service sent something that is no release');
+  } catch (cause) {
+    const reason = 'The update service sent something that is no release';
+    throw new UpdateFailure('damaged', reason, { cause });
   }
 }

@@ -19,7 +19,7 @@ export interface Peer {
 
 /** A chat of nothing but voice notes, in front of the running application. */
 function VoiceChat({ peer }: { peer: Peer }) {
-  const { messages, updateMessage, sendFile } = useMessagesStore();
+  const { messages, updateMessage, sendFileMessage } = useMessagesStore();
 
   async function send({ address, seconds: duration }: RecordedNote) {
     const service = VoiceMessageService.getInstance();
@@ -28,7 +28,10 @@ function VoiceChat({ peer }: { peer: Peer }) {
     const note = await voiceNoteToMp3(recording);
     const file = new File([note], `voice_${Date.now()}.mp3`, { type: note.type });
     const { name, size, type } = file;
-    await sendFile({ receiverId: peer.id }, { name, size, type, duration, open: async () => file });
+    await sendFileMessage(
+      { receiverId: peer.id },
+      { name, size, type, duration, open: async () => file },
+    );
     service.revokeBlobUrl(address);
   }
 

@@ -20,14 +20,16 @@ const row = (id: string, fields: Partial<MessageRow> = {}) =>
 /** What came out of each file that went, in the order of the store. */
 const sentFiles: { file: File; about: FileToSend; isGroup: boolean }[] = [];
 const prepared = vi.fn();
-const sendFile = vi.fn(async (target: object, about: FileToSend): Promise<MessageRow | null> => {
-  const file = await about.open(prepared);
-  if (!file) return null;
-  sentFiles.push({ file, about, isGroup: 'groupId' in target });
-  return row(file.name);
-});
+const sendFileMessage = vi.fn(
+  async (target: object, about: FileToSend): Promise<MessageRow | null> => {
+    const file = await about.open(prepared);
+    if (!file) return null;
+    sentFiles.push({ file, about, isGroup: 'groupId' in target });
+    return row(file.name);
+  },
+);
 const sendFiles = vi.fn(async (target: object, files: FileToSend[]) => {
-  for (const file of files) await sendFile(target, file);
+  for (const file of files) await sendFileMessage(target, file);
 });
 const sendText = async (_id: string, text: string): Promise<MessageRow | null> => row(text);
 const sendMessage = vi.fn(sendText);
@@ -42,7 +44,7 @@ beforeEach(() => {
   signInAs('me');
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   useMessagesStore.setState({
-    ...{ sendFile, sendFiles, sendMessage, sendGroupMessage, updateMessage },
+    ...{ sendFileMessage, sendFiles, sendMessage, sendGroupMessage, updateMessage },
   });
   sentFiles.length = 0;
   const dialog = async () => ({ success: true, filePaths: chosen });
@@ -162,9 +164,9 @@ it('tells the next person nothing of the files that were on their way', async ()
     expect(await about.open(prepared)).toBeNull();
     return null;
   };
-  sendFile.mockImplementationOnce(openLate).mockImplementationOnce(openLate);
+  sendFileMessage.mockImplementationOnce(openLate).mockImplementationOnce(openLate);
   await sendChosenFiles(ANA, chosen, null);
-  expect(sendFile).toHaveBeenCalledTimes(2);
+  expect(sendFileMessage).toHaveBeenCalledTimes(2);
   expect(notice()).toBeUndefined();
 
   signInAs('me');

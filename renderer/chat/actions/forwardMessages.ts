@@ -12,7 +12,7 @@ import { MessagesDatabase } from '../../store';
 import { parseMessageMetadata } from '../helpers';
 import { fetchFileOf } from './fetchFileOf';
 import { fileNameOf, sentFileType, UNKNOWN_TYPE } from './fileNames';
-import { type ChatTarget, isSenderSignedIn, sendFile } from './sendingFiles';
+import { type ChatTarget, isSenderSignedIn, sendPickedFile } from './sendingFiles';
 
 /** A large file for many people would fill the way to the main process, and hardly any would arrive. */
 const takePlace = createQueue(3);
@@ -99,7 +99,7 @@ async function sendAgain(
   const { message_type: type, text } = message;
   logger.messaging.log('[ChatScreen] Reenviando', type ?? 'text', 'a', target.id);
   const row = file
-    ? await sendFile(target, file, { caption: text || undefined })
+    ? await sendPickedFile(target, file, { caption: text || undefined })
     : await sendText(message, target);
   if (row) await useMessagesStore.getState().updateMessage(row.id, { forwarded: 1 });
   return row !== null;

@@ -1,6 +1,6 @@
 import { logger } from '../../core/log';
 import type { VoiceNote } from '../types';
-import { type ChatTarget, sendFile } from './sendingFiles';
+import { type ChatTarget, sendPickedFile } from './sendingFiles';
 
 /** Answers whether it went. */
 export async function sendVoiceNote(target: ChatTarget, note: VoiceNote): Promise<boolean> {
@@ -8,7 +8,7 @@ export async function sendVoiceNote(target: ChatTarget, note: VoiceNote): Promis
   const { name } = audio;
   logger.messaging.log('[ChatScreen] Enviando mensaje de voz:', name, seconds);
   const about = { duration: seconds, repliedToId: replyToId, isKept: true };
-  const row = await sendFile(target, audio, about);
+  const row = await sendPickedFile(target, audio, about);
   if (row) logger.messaging.log('[ChatScreen] Mensaje de voz enviado correctamente');
   else logger.messaging.error('[ChatScreen] Error enviando mensaje de voz:', name);
   return row !== null;

@@ -40,14 +40,14 @@ export async function prepareFile(target: ChatTarget, picked: File): Promise<Fil
 }
 
 /** Null when it could not be sent, which the person has been told. */
-export async function sendFile(
+export async function sendPickedFile(
   target: ChatTarget,
   file: File,
   about: Pick<FileToSend, 'caption' | 'repliedToId' | 'duration' | 'isKept'>,
 ): Promise<MessageRow | null> {
   if (!isSenderSignedIn(target)) return null;
   const { name, size, type } = file;
-  const { sendFile: send } = useMessagesStore.getState();
+  const { sendFileMessage: send } = useMessagesStore.getState();
   return send(placeOf(target), { ...about, name, size, type, open: async () => file });
 }
 

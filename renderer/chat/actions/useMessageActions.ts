@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { MessageRow } from '../../../bridge';
-import { useMessagesStore, writerLanguage } from '../../conversations';
+import { senderPreferredLanguage, useMessagesStore } from '../../conversations';
 import { copyToClipboard } from '../../core/copyToClipboard';
 import { logger } from '../../core/log';
 import { nonEmptyText } from '../../core/net';
@@ -51,7 +51,11 @@ export function useMessageActions(needs: MessageActionsNeeds) {
       const { traducirMensaje: row } = modals;
       if (!row) return;
       try {
-        const result = await translateTextMessage(row, language, await writerLanguage(row));
+        const result = await translateTextMessage(
+          row,
+          language,
+          await senderPreferredLanguage(row),
+        );
         if (!result.ok) {
           showErrorNotice(translationRefusalText(result, t));
           return;

@@ -11,14 +11,14 @@ export type TextTranslation =
 
 type WrittenText = Pick<MessageRow, 'text' | 'detected_language'>;
 
-/** Into the language that the person chose. `writerLanguage` is a guess for what can't be told. */
+/** Into the language that the person chose. `idiomaDeQuienEscribe` is a guess for what can't be told. */
 export async function translateTextMessage(
   row: WrittenText,
   targetLanguage: string,
-  writerLanguage?: string | null,
+  idiomaDeQuienEscribe?: string | null,
 ): Promise<TextTranslation> {
   if (!row.text?.trim()) return { ok: false, motivo: 'fallo' };
-  const source = await sourceLanguageOf(row, writerLanguage);
+  const source = await sourceLanguageOf(row, idiomaDeQuienEscribe);
   if (!source) {
     logger.messaging.warn('[Traducir] No se sabe de qué idioma traducir');
     return { ok: false, motivo: 'sinIdiomaDePartida' };
@@ -40,18 +40,18 @@ export async function translateTextMessage(
 
 export async function sourceLanguageOf(
   row: WrittenText,
-  writerLanguage?: string | null,
+  idiomaDeQuienEscribe?: string | null,
 ): Promise<string | undefined> {
   if (row.detected_language) return row.detected_language;
   if (!row.text?.trim()) return undefined;
   try {
     const found = await languageDetection.detectLanguageWithDisambiguation(
       row.text,
-      writerLanguage,
+      idiomaDeQuienEscribe,
     );
     if (found) return found.language;
   } catch (error) {
     logger.messaging.warn('[Traducir] No se pudo detectar el idioma de partida:', error);
   }
-  return writerLanguage || undefined;
+  return idiomaDeQuienEscribe || undefined;
 }

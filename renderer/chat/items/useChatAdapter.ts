@@ -2,10 +2,10 @@ import i18next from 'i18next';
 import { useMemo, useState } from 'react';
 import type { MessageRow } from '../../../bridge';
 import {
+  senderPreferredLanguage,
   useMessagesStore,
   useShownMessages,
   withUploads,
-  writerLanguage,
 } from '../../conversations';
 import { showErrorNotice } from '../../core/notices';
 import { useGroupPeople } from '../../people';
@@ -142,7 +142,7 @@ function createActions(isGroup: boolean, receiver: string, endTyping: () => void
 
     async translate(item, language) {
       const row = rowOf(item);
-      const result = await translateTextMessage(row, language, await writerLanguage(row));
+      const result = await translateTextMessage(row, language, await senderPreferredLanguage(row));
       if (!result.ok) return { ok: false, reason: result.motivo };
       await store().storeTranslation(row, { text: result.texto, language });
       return { ok: true };

@@ -7,10 +7,10 @@ import { holdAccount, MessagesDatabase } from '../../store';
 import {
   getAutoTranslateTarget,
   hasWords,
-  knownWriterLanguage,
+  knownSenderLanguage,
   languageDetection,
+  senderPreferredLanguage,
   translationService,
-  writerLanguage,
 } from '../languages';
 import { currentUserHelper } from './currentUser';
 import { createQueue } from './fewAtOnce';
@@ -98,7 +98,7 @@ async function completeStored(
 /** Never rejects: a message in an unknown language is better than none. */
 export async function detectLanguage(
   row: MessageRow,
-  languageOf = knownWriterLanguage,
+  languageOf = knownSenderLanguage,
 ): Promise<Partial<MessageRow>> {
   if (!isForeignText(row)) return {};
   try {
@@ -154,7 +154,7 @@ async function translateInto(
       checkAccount();
       const { detected_language: source } = row.detected_language
         ? row
-        : await detectLanguage(row, writerLanguage);
+        : await detectLanguage(row, senderPreferredLanguage);
       checkAccount();
       if (!source || source === language) return null;
       const translation = await translationService.translate(text, source, language);

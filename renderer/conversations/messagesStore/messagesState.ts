@@ -63,7 +63,7 @@ export interface MessagesActions {
   /** One after the other, also when the line is gone for a while. Those that don't go are marked. */
   sendFiles(target: Target, files: FileToSend[]): Promise<void>;
   /** At once; null when it didn't go. */
-  sendFile(target: Target, file: FileToSend): Promise<MessageRow | null>;
+  sendFileMessage(target: Target, file: FileToSend): Promise<MessageRow | null>;
 
   editMessage(id: string, text: string): Promise<boolean>;
   /** For as long as the message says what was translated. */

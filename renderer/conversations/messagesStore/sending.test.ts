@@ -204,7 +204,7 @@ it('sends a voice note at once or not at all, and leaves no mark of it', async (
   upload.mockRejectedValueOnce(broken());
   const remove = vi.fn(async () => true);
   setState({ deleteMessageForMe: remove });
-  expect(await state().sendFile(BEA, file('voice_1.mp3', { isKept: true }))).toBeNull();
+  expect(await state().sendFileMessage(BEA, file('voice_1.mp3', { isKept: true }))).toBeNull();
   expect(remove).toHaveBeenCalledExactlyOnceWith([...stored.keys()][0]);
   expect(messagingSocketService.whenConnected).not.toHaveBeenCalled();
   expect(notice()).toBe('Sin conexión');

@@ -9,7 +9,7 @@ import { createFileSending } from './sendingFiles';
 
 type SendActions = Pick<
   MessagesActions,
-  'sendMessage' | 'sendGroupMessage' | 'sendFile' | 'sendFiles'
+  'sendMessage' | 'sendGroupMessage' | 'sendFileMessage' | 'sendFiles'
 >;
 
 /** Shows what is being sent, from the first moment on. */

@@ -31,7 +31,7 @@ export function createFileSending(
   set: SetState,
   get: GetState,
   show: (row: MessageRow) => void,
-): Pick<MessagesActions, 'sendFile' | 'sendFiles'> {
+): Pick<MessagesActions, 'sendFileMessage' | 'sendFiles'> {
   const isWanted = ({ id }: MessageRow) => get().uploads.some(({ messageId }) => messageId === id);
   const change = ({ id }: MessageRow, news: Partial<RunningUpload>) =>
     set(({ uploads }) => ({
@@ -151,7 +151,7 @@ export function createFileSending(
     async sendFiles(target, files) {
       for (const announced of await announce(target, files)) await send(announced, true);
     },
-    async sendFile(target, file) {
+    async sendFileMessage(target, file) {
       const [announced] = await announce(target, [file]);
       return announced ? send(announced, false) : null;
     },

@@ -20,8 +20,8 @@ export function createSocketListeners(get: GetState, set: SetState): () => () =>
     const lastReads = createLastReads(needs);
     const remove = addListeners<MessagingEvents>(messagingSocketService, {
       ...listenersOf(needs),
-      last_read_sync: lastReads.hear,
-      last_read_update: lastReads.hear,
+      last_read_sync: lastReads.lastReadSync,
+      last_read_update: lastReads.lastReadSync,
     });
     // What the service says first, above all the waiting messages, nobody has heard then.
     if (messagingSocketService.isConnected()) void messagingSocketService.forceReconnect();

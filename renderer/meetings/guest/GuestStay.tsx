@@ -156,7 +156,8 @@ export function GuestStay(props: GuestStayProps) {
   });
 
   const changeListenLanguage = async (listenLanguage: string) => {
-    if (!guestJwt) return false;
+    // Let in without a pass, they have nothing to ask the service with: the room changes it alone.
+    if (!guestJwt) return true;
     const { spokenLanguage } = latestPreferences.current;
     const request = { joinCode, spokenLanguage, listenLanguage, guestJwt };
     const answer = await wish('listen language', () => requestGuestToken(request));

@@ -16,7 +16,7 @@ import { Button, type VoiceGender } from '../../core/ui';
 import {
   type RoomLeaving,
   RoomView,
-  useDeclareLanguage,
+  useDeclareSpokenLanguage,
   useMeetingRoomEvents,
   useOnSocketConnect,
 } from '../../rooms';
@@ -80,7 +80,7 @@ function MeetingRoom({ entry, meetingId, onLeave }: MeetingRoomProps) {
 
   const told = useMeetingRoomEvents(meetingId);
   const lobby = useLobby(meetingId, isModerator && meeting?.lobbyEnabled !== false);
-  const declaration = useDeclareLanguage({
+  const declaration = useDeclareSpokenLanguage({
     meetingId,
     language: spokenLanguage,
     voice,

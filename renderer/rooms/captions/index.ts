@@ -8,7 +8,7 @@ export { TranslatorNotices } from './TranslatorNotices';
 export { speakerDisplayName } from './transcript';
 export { parseTranscriptPacket } from './transcriptPackets';
 export { transcriptFileName } from './transcriptText';
-export { useDeclareLanguage } from './useDeclareLanguage';
+export { useDeclareSpokenLanguage } from './useDeclareSpokenLanguage';
 export { useFloatingEntry } from './useFloatingEntry';
 export { type GuestTranslation, useGuestTranslation } from './useGuestTranslation';
 export { useMeetingSubtitles } from './useMeetingSubtitles';

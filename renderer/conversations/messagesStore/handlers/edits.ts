@@ -2,7 +2,7 @@ import { logger } from '../../../core/log';
 import { avatarAfter } from '../../../core/net';
 import type { MessagingEvents } from '../../../core/sockets';
 import { MessagesDatabase } from '../../../store';
-import { forgetWriterLanguage } from '../../languages';
+import { forgetSenderLanguage } from '../../languages';
 import { messagesService } from '../../messages';
 import { changeMessage, withoutMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
@@ -43,7 +43,7 @@ export async function profileUpdated(
   const { profile_picture_url: avatarUrl, preferred_language: language } = profile;
   if (!userId || !username) return;
   logger.messaging.log('👤 [MessagesStore] user_profile_updated:', userId);
-  forgetWriterLanguage(userId);
+  forgetSenderLanguage(userId);
   try {
     const database = MessagesDatabase.getInstance();
     await database.updateUserProfile(userId, username, display_name ?? null, avatarUrl, language);

@@ -34,7 +34,7 @@ export function createLastReads(needs: HandlerNeeds) {
     void applyAll(needs, gathered);
   });
   return {
-    async hear(payload: unknown): Promise<void> {
+    async lastReadSync(payload: unknown): Promise<void> {
       const { last_reads, reader_id: readerId } = asRecord(payload);
       const entries = Object.entries(asRecord(last_reads));
       logger.messaging.log('🔄 [MessagesStore] last_read_sync recibido:', entries.length);

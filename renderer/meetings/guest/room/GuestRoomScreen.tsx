@@ -7,7 +7,7 @@ import {
   RoomView,
   type RoomViewProps,
   TranslatorNotices,
-  useDeclareLanguage,
+  useDeclareSpokenLanguage,
 } from '../../../rooms';
 import type { MeetingRoomEvents, RoomSession } from '../../../rooms/entrance';
 import { type PassState, usePassState } from '../api';
@@ -38,7 +38,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
   const { meetingId, guestJwt, preferences } = guest;
   const { spokenLanguage, listenLanguage, voiceGender } = preferences;
   const [reconnections, setReconnections] = useState(0);
-  const declaration = useDeclareLanguage({
+  const declaration = useDeclareSpokenLanguage({
     meetingId: guestJwt && meetingId,
     language: spokenLanguage,
     voice: voiceGender,

@@ -17,7 +17,7 @@ import type { ActasOrder } from '../../../store';
 import { type ActasJob, toActasJob } from './actasJob';
 
 const PAGE_LENGTH = 20;
-const USUAL_CHUNK_BYTES = 1024 * 1024;
+const RESUME_CHUNK_BYTES = 1024 * 1024;
 const CHECK_TIMEOUT_MS = 60_000;
 const DOWNLOAD_TIMEOUT_MS = 120_000;
 
@@ -101,7 +101,7 @@ export function ticketOf(id: number): JobUploadTicket {
     complete: `/api/jobs/${id}/complete`,
     metodo: 'PATCH',
     offset: 0,
-    chunkBytes: USUAL_CHUNK_BYTES,
+    chunkBytes: RESUME_CHUNK_BYTES,
     maxBytes: 0,
     maxSeconds: 0,
     abiertoEn: Date.now(),

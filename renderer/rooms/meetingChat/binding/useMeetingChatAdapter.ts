@@ -70,8 +70,8 @@ export function useMeetingChatAdapter(
         if (!item.text) return { ok: false, reason: 'empty' };
         const isSameAccount = watchAccount();
         const row = { text: item.text, detected_language: null };
-        const writerLanguage = await languageOf?.(item.author.id);
-        const result = await translateTextMessage(row, language, writerLanguage);
+        const idiomaDeQuienEscribe = await languageOf?.(item.author.id);
+        const result = await translateTextMessage(row, language, idiomaDeQuienEscribe);
         if (!isSameAccount()) return { ok: false, reason: 'left' };
         if (!result.ok) {
           showErrorNotice(translationRefusalText(result, i18next.t));

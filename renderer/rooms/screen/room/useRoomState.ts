@@ -144,7 +144,10 @@ export function useRoomState(props: RoomViewProps) {
     },
     /** The others hear of it only once the service translates into it, too. */
     async changeLanguage(language: string) {
-      if (await listening.change(language)) props.onSpokenLanguageChange(language);
+      if (!(await listening.change(language))) return;
+      // That also answers the question that may be open.
+      declared.dismissAsk();
+      props.onSpokenLanguageChange(language);
     },
     answerSpokenLanguage(language: string) {
       declared.dismissAsk();

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { signInAs } from '../../core/testing';
 import { GroupsDB, MessagesDatabase } from '../../store';
-import { setPreferredLanguageGetter, writerLanguage } from './index';
+import { senderPreferredLanguage, setPreferredLanguageGetter } from './index';
 
 afterEach(() => {
   signInAs(null);
@@ -21,5 +21,5 @@ it.each([
   const member = { preferred_language: 'fr' } as never;
   vi.spyOn(GroupsDB.getInstance(), 'getCachedMember').mockResolvedValue(member);
   const written = { sender_id: id, conversation_id: group ?? 'ana_bea', group_id: group };
-  expect(await writerLanguage(written)).toBe(language);
+  expect(await senderPreferredLanguage(written)).toBe(language);
 });

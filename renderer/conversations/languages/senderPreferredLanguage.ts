@@ -10,7 +10,7 @@ type Written = Pick<MessageRow, 'sender_id' | 'conversation_id' | 'group_id'>;
 const asked = new Map<string, Promise<string | undefined>>();
 
 /** The language that the writer of a message prefers, as far as this computer knows it. */
-export async function knownWriterLanguage(written: Written): Promise<string | undefined> {
+export async function knownSenderLanguage(written: Written): Promise<string | undefined> {
   const { sender_id: id, conversation_id, group_id } = written;
   if (id === currentAccountId()) return getAutoTranslateTarget() ?? undefined;
   const { contacts } = ContactsStore.getState();
@@ -23,13 +23,13 @@ export async function knownWriterLanguage(written: Written): Promise<string | un
 }
 
 /** Asks the service for who isn't known here, so no message may wait for it. Never rejects. */
-export async function writerLanguage(written: Written): Promise<string | undefined> {
-  const known = await knownWriterLanguage(written).catch(() => undefined);
+export async function senderPreferredLanguage(written: Written): Promise<string | undefined> {
+  const known = await knownSenderLanguage(written).catch(() => undefined);
   return known ?? ask(written.sender_id);
 }
 
 /** They may have chosen another one. */
-export function forgetWriterLanguage(userId: string): void {
+export function forgetSenderLanguage(userId: string): void {
   asked.delete(userId);
 }
 

@@ -22,7 +22,7 @@ interface SpokenLanguage {
  * Tells the translator what the person speaks, and with which voice to speak for them, until it has
  * heard. It has failed when it was refused, or has gone unanswered several times.
  */
-export function useDeclareLanguage(spoken: SpokenLanguage): { failed: boolean } {
+export function useDeclareSpokenLanguage(spoken: SpokenLanguage): { failed: boolean } {
   const { meetingId, language, voice, isTranslating, reconnections } = spoken;
   const [failed, setFailed] = useState(false);
   const declare = useEffectEvent(spoken.declare);

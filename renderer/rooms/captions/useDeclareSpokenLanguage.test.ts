@@ -2,7 +2,7 @@ import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { MeetingsAdapter } from '../../core/meetings';
 import { renderHook } from '../../core/testing';
-import { useDeclareLanguage } from './useDeclareLanguage';
+import { useDeclareSpokenLanguage } from './useDeclareSpokenLanguage';
 
 const declare = vi.fn<MeetingsAdapter['declareLanguage']>();
 const spoken = {
@@ -28,7 +28,7 @@ afterEach(() => {
 });
 
 it('tells the translator what the person speaks, and again whenever it may not know', async () => {
-  const hook = await renderHook(useDeclareLanguage, spoken);
+  const hook = await renderHook(useDeclareSpokenLanguage, spoken);
   await hook.rerender({ ...spoken });
   expect(told()).toEqual(['fr female']);
   await hook.rerender({ ...spoken, isTranslating: false });
@@ -41,7 +41,7 @@ it('tells the translator what the person speaks, and again whenever it may not k
 
 it('repeats what was not heard, and says so until it is, or nobody is translated', async () => {
   declare.mockResolvedValue({ success: false, error: 'DECLARE_FAILED' });
-  const hook = await renderHook(useDeclareLanguage, spoken);
+  const hook = await renderHook(useDeclareSpokenLanguage, spoken);
   expect(hook.shown.current.failed).toBe(true);
   await hook.rerender({ ...spoken, isTranslating: false });
   expect(hook.shown.current.failed).toBe(false);
