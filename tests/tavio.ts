@@ -127,9 +127,7 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
 
     async page(role) {
       // The engine's port opens a moment after its start.
-      browser ??= retry(() =>
-        chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true }),
-      );
+      browser ??= retry(() => connect(port));
       const [context] = (await browser).contexts();
       if (!context) throw new Error('The engine has no windows');
       context.setDefaultTimeout(DRIVER_PATIENCE_MS);
@@ -157,6 +155,28 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
     },
   };
   return tavio;
+}
+
+async function connect(port: number): Promise<Browser> {
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+  const [context] = browser.contexts();
+  await context?.addInitScript(keepClicksApart);
+  await Promise.all(context?.pages().map((page) => page.evaluate(keepClicksApart)) ?? []);
+  return browser;
+}
+
+/**
+ * Runs in a page: the driver is quicker than any hand, and two of its clicks at one place would pass for a
+ * double click. Those that it means as one stay one.
+ */
+export function keepClicksApart(): void {
+  let addedMs = 0;
+  const putOff = (event: MouseEvent) => {
+    if (event.type === 'mousedown' && event.detail === 1) addedMs += 1000;
+    const value = event.timeStamp + addedMs;
+    Object.defineProperty(event, 'timeStamp', { value, configurable: true });
+  };
+  for (const type of ['mousedown', 'click'] as const) window.addEventListener(type, putOff, true);
 }
 
 /** The engine's own clock stands still in a sleep, and goes on where processes are only stopped. */

@@ -64,7 +64,7 @@ it('brings somebody without an account from the link to talking, out and in agai
   await press(page, texts.join);
   await page.getByText(texts.errors.wrongPasscode).waitFor();
   await code.fill(passcode.toLowerCase());
-  await code.press('Enter');
+  await press(page, texts.join);
 
   await page.getByText(texts.lobbyWaiting).waitFor();
   await ana.press(room, meetings.lobby.deny);

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { type BrowserContextOptions, chromium } from 'playwright-core';
 import { findEngine } from '../../shell/engine';
 import { keepPlayers, writeSpeech } from '../calls/caller';
+import { keepClicksApart } from '../tavio';
 
 /** A plain browser, whose person speaks all the time and has never heard of Tavio. */
 export async function startGuestBrowser(language: string) {
@@ -30,6 +31,7 @@ export async function startGuestBrowser(language: string) {
     async open(address: string, options: BrowserContextOptions = {}) {
       const context = await browser.newContext(options);
       await context.addInitScript(keepPlayers);
+      await context.addInitScript(keepClicksApart);
       await context.addInitScript(beOld);
       const page = await context.newPage();
       await page.goto(address);

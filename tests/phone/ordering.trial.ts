@@ -40,9 +40,13 @@ async function countNumbers(): Promise<number> {
 async function startOver(): Promise<void> {
   await page.getByRole('link', { name: texts.tabs.phoneNumbers, exact: true }).click();
   await page.getByRole('tab', { name: own.tabs.mine, exact: true }).click();
-  await page
-    .getByRole('button', { name: new RegExp(`^(${own.list.getOne}|${own.list.getAnother})$`) })
-    .click();
+  const names = new RegExp(`^(${own.list.getOne}|${own.list.getAnother})$`);
+  const begin = page.getByRole('button', { name: names });
+  const back = page.getByRole('button', { name: own.back, exact: true });
+  // What was begun before is found again.
+  await begin.or(back).waitFor();
+  while (await back.isVisible()) await back.click();
+  await begin.click();
 }
 
 /** As far as the way leads; false when something failed before the order. */
