@@ -1,7 +1,7 @@
 export { deleteSharedFiles } from './archive';
 export { MeetingsScreen } from './calendar';
 export { MeetingChatScreen } from './chat';
-export { clearChatsPlannedBy } from './clearChatsPlannedBy';
+export { clearChatsPlannedBy, clearNewChatsOfBlocked } from './clearChatsPlannedBy';
 export { MeetingComposer } from './composer';
 export { MeetingDetailsScreen } from './details';
 export { forgetMeetings } from './forgetMeetings';

@@ -1,11 +1,13 @@
 import { syncService, useMessagesStore } from '../../conversations';
 import { isWindowActive } from '../../core/helpers';
+import { clearNewChatsOfBlocked } from '../../meetings';
 import { GroupsStore } from '../../people';
 import { tellCancelledMeanwhile } from '../listeners/meetingNotices';
 
 /** Shows what a synchronisation has stored as if it had come over the line: also in the open chat. */
 export async function showNews(): Promise<void> {
   void tellCancelledMeanwhile();
+  void clearNewChatsOfBlocked();
   const { getState } = useMessagesStore;
   const openId = getState().currentConversation?.id;
   if (openId) {
