@@ -38,7 +38,10 @@ it.each([
     undefined,
   ]);
   expect(reload).toHaveBeenCalledOnce();
-  // Nothing has come since.
+  // Nothing has come since, so that the service is asked for nothing.
+  const ask = vi.spyOn(ContactsStore.getState(), 'recargarBloqueados').mockResolvedValue();
+  ContactsStore.setState({ bloqueados: null });
   await clearNewChatsOfBlocked();
+  expect(ask).not.toHaveBeenCalled();
   expect(read).toHaveBeenCalledOnce();
 });

@@ -15,16 +15,16 @@ const known = new Set<string>();
 
 /** The same for what those have planned who were blocked before, while the person was away. */
 export async function clearNewChatsOfBlocked(): Promise<void> {
+  const myId = currentAccountId();
+  const hasUnknown = readMeetingConversations(myId).some(
+    ({ id, lastMessageTime, deletedUpTo }) =>
+      lastMessageTime === null && deletedUpTo == null && !known.has(`${myId} ${id}`),
+  );
+  if (!hasUnknown) return;
   const isSameAccount = watchAccount();
   const { bloqueados, recargarBloqueados, estaBloqueado } = ContactsStore.getState();
   if (!bloqueados) await recargarBloqueados().catch(() => {});
-  const myId = currentAccountId();
-  const unknown = readMeetingConversations(myId)
-    .filter(({ lastMessageTime, deletedUpTo }) => lastMessageTime === null && deletedUpTo == null)
-    .map(({ id }) => `${myId} ${id}`)
-    .filter((chat) => !known.has(chat));
-  if (!isSameAccount() || unknown.length === 0 || !ContactsStore.getState().bloqueados?.size)
-    return;
+  if (!isSameAccount() || !ContactsStore.getState().bloqueados?.size) return;
   await clear(({ organizerUserId }) => estaBloqueado(organizerUserId));
 }
 
