@@ -33,6 +33,7 @@ export default defineConfig({
         test: {
           name: 'application',
           environment: 'node',
+          execArgv: noStorageOfNode,
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/build.ts',
           // Each file starts applications of its own, which want several processors each.
