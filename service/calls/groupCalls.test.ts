@@ -119,7 +119,7 @@ it('rings at nobody who has blocked the only other one of the group', async () =
   const rings = next(await open(dan), 'group_call_started');
   await call(leo);
   await rings;
-  expect(heard).toEqual(['group_call_started', 'group_call_ended']);
+  await expect.poll(() => heard).toEqual(['group_call_started', 'group_call_ended']);
   await ask(leo, 'DELETE', `/blocks/${dan.id}`);
 });
 

@@ -59,6 +59,11 @@ export function createMeetingChats({ database }: DataFile) {
       'SELECT COUNT(*) FROM meeting_messages WHERE meeting_id = ? AND is_deleted = 0',
     )
     .pluck();
+  const lastSentAt = database
+    .prepare<[string], number>(
+      'SELECT COALESCE(MAX(sent_at), 0) FROM meeting_messages WHERE meeting_id = ?',
+    )
+    .pluck();
   // Windows tell what they read of the newest page alone: what came before it is no news any more.
   const countUnread = database
     .prepare<{ meeting: string; user: string }, number>(
@@ -107,6 +112,7 @@ export function createMeetingChats({ database }: DataFile) {
     /** The newest first. */
     page: (wanted: MeetingChatPage) => page.all(wanted).map(parse),
     count: (meetingId: string) => count.get(meetingId) as number,
+    lastSentAt: (meetingId: string) => lastSentAt.get(meetingId) as number,
     countUnread: (meeting: string, user: string) => countUnread.get({ meeting, user }) as number,
     add: (message: Omit<MeetingMessage, 'edited_at' | 'is_deleted'>) =>
       add.run({ ...message, content: JSON.stringify(message.content) }),

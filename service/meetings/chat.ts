@@ -98,8 +98,8 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
         id,
         meeting_id: meeting.id,
         sender_id: identity,
-        // Everybody sees the same order, whatever their clocks say.
-        sent_at: Date.now(),
+        // Everybody sees the same order, whatever their clocks say and however fast they write.
+        sent_at: Math.max(Date.now(), meetingChats.lastSentAt(meeting.id) + 1),
         content,
       };
       together(() => {

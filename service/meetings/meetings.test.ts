@@ -398,14 +398,14 @@ it('counts nothing as unread that is older than what somebody has read', async (
   const { meeting } = await plan({ invite_users: [ben.id] });
   const [anas, bens] = [await open(ana), await open(ben)];
   const texts = ['one', 'two', 'three'].map((text) => message(meeting.id, text));
+  // Also what is written within one millisecond isn't read together.
+  vi.useFakeTimers({ toFake: ['Date'] });
   for (const text of texts) {
     const heard = next(bens, 'new_message');
     anas.emit('send_message', text);
     await heard;
-    // Of the same millisecond they would be read together.
-    const sentMs = Date.now();
-    await expect.poll(() => Date.now()).toBeGreaterThan(sentMs);
   }
+  vi.useRealTimers();
   const unread = async () => {
     const { meetings } = (await ask(ben, 'POST', '/sync', { sync_token })).body;
     return meetings.updated[0].unread_count;
