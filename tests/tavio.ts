@@ -160,10 +160,15 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
 async function connect(port: number): Promise<Browser> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
   const [context] = browser.contexts();
-  await context?.addInitScript(keepClicksApart);
-  await Promise.all(context?.pages().map((page) => page.evaluate(keepClicksApart)) ?? []);
+  for (const script of [NAMES_OF_FUNCTIONS, keepClicksApart]) {
+    await context?.addInitScript(script);
+    await Promise.all(context?.pages().map((page) => page.evaluate(script)) ?? []);
+  }
   return browser;
 }
+
+/** Where `tsx` runs this driver, the functions that it hands to a page call this one. */
+const NAMES_OF_FUNCTIONS = 'globalThis.__name = (value) => value';
 
 /**
  * Runs in a page: the driver is quicker than any hand, and two of its clicks at one place would pass for a

@@ -177,8 +177,6 @@ async function type(page: Page) {
 
 /** Hears from the screens which parts of them were drawn, also when they look as before. */
 async function watchDrawing(page: Page): Promise<void> {
-  // The names that the compiler gives to functions.
-  await page.addInitScript('globalThis.__name = (value) => value');
   await page.addInitScript(noteDrawnMessages);
   const loaded = page.waitForEvent('load');
   await page.evaluate(() => {
