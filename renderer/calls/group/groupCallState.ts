@@ -46,9 +46,6 @@ export interface GroupCallData {
   joinProblem: string | null;
 }
 
-/** Whoever has not answered by then can still join: the group's call goes on without them. */
-export const GROUP_RINGING_MS = 60_000;
-
 export const NO_GROUP_CALL: GroupCallData = {
   callState: 'idle',
   callSessionId: null,
