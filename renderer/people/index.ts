@@ -22,6 +22,7 @@ export { ContactsService, contactsService } from './contactsService';
 export { type ContactsState, ContactsStore, untilContactsKnown } from './contactsStore';
 export { forgetPeople } from './forgetPeople';
 export type { AvatarResult } from './groupAvatars';
+export { toGroupRow, toMemberRow } from './groupRows';
 export { GroupCreation, GroupDetails, useGroupPeople } from './groupScreens';
 export {
   type GroupChanges,

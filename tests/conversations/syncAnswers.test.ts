@@ -132,6 +132,79 @@ describe('everything', () => {
   });
 });
 
+describe('a record with gaps', () => {
+  /** As the service writes a column that may be empty. */
+  const column = (text?: string) => ({ String: text ?? '', Valid: text !== undefined });
+  const team = { id: 'g1', created_by: 'bea', created_at: 1 };
+
+  it('is stored for what it tells, and keeps no message away', async () => {
+    const before = Date.now();
+    const isStored = await sync('everything', {
+      conversations: [
+        { ...bea, display_name: column('Bea'), avatar_url: column(), unread_count: null },
+        { id: 'ana_leo', user_id: 'leo', last_message_preview: column(), unread_count: column() },
+      ],
+      groups: [
+        {
+          ...{ ...team, description: column('Los lunes'), avatar_url: column('/api/files/1') },
+          members: [
+            { group_id: 'g1', user_id: 'ana', username: column('ana'), joined_at: 5 },
+            { group_id: 'g1', user_id: 'bea', joined_at: 'soon' },
+            { group_id: 'g1', username: 'leo' },
+          ],
+        },
+        { id: 'g2', name: 'Otro', created_at: 'soon' },
+      ],
+      messages: [
+        message('a', { group_id: column() }),
+        message('b', { conversation_id: column(), group_id: column('g1') }),
+      ],
+    });
+    expect(isStored).toBe(true);
+    expect(await row('a')).toMatchObject({ conversation_type: 'direct' });
+    expect(await row('b')).toMatchObject({ conversation_id: 'g1', conversation_type: 'group' });
+    expect(await messages.getConversation('ana_bea')).toMatchObject({
+      ...{ username: 'bea', display_name: 'Bea', avatar_url: null },
+    });
+    expect(await messages.getConversation('ana_leo')).toMatchObject({ username: '' });
+    expect(await groups.getGroup('g1')).toMatchObject({
+      ...{ name: '', description: 'Los lunes', created_at: 1, show_member_left: 0 },
+      avatar_url: expect.stringMatching(/\/api\/files\/1$/),
+    });
+    expect(await groups.getGroupMembers('g1')).toMatchObject([
+      { user_id: 'bea', username: '', role: 'member', joined_at: expect.any(Number) },
+      { user_id: 'ana', username: 'ana', joined_at: 5 },
+    ]);
+    const { created_at, updated_at } = (await groups.getGroup('g2')) ?? {};
+    expect(created_at).toBeGreaterThanOrEqual(before);
+    expect(updated_at).toBe(created_at);
+  });
+
+  it('of changes replaces nothing that it does not know', async () => {
+    const [ana, leo] = ['ana', 'leo'].map((user_id) => ({
+      ...{ group_id: 'g1', user_id, username: user_id, role: 'admin' as const, joined_at: 1 },
+    }));
+    await groups.insertGroup({ ...team, name: 'Equipo', description: 'Los lunes', updated_at: 2 });
+    await groups.addGroupMembers([ana, leo].filter((member) => member !== undefined));
+    await sync('everything', { conversations: [{ ...bea, display_name: 'Bea' }] });
+    const isStored = await sync('changes', {
+      conversations: { updated: [{ id: 'ana_bea', username: null, avatar_url: column() }] },
+      groups: { updated: [{ id: 'g1', name: column(), avatar_url: column() }] },
+      group_members: { added: [{ group_id: 'g1', user_id: 'leo', username: null, role: '?' }] },
+    });
+    expect(isStored).toBe(true);
+    const kept = { username: 'bea', display_name: 'Bea' };
+    expect(await messages.getConversation('ana_bea')).toMatchObject(kept);
+    expect(await groups.getGroup('g1')).toMatchObject({ name: 'Equipo', description: 'Los lunes' });
+    expect(await groups.getGroupMembers('g1')).toMatchObject([ana, leo]);
+  });
+
+  it('is asked for again when it is a group without an id', async () => {
+    expect(await sync('everything', { groups: [{ ...team, id: null }] })).toBe(false);
+    expect(syncService.needsFullSync()).toBe(true);
+  });
+});
+
 describe('changes', () => {
   it('reach messages that came before the connection was lost', async () => {
     const own = { is_local: 1, sender_id: 'ana' } as const;

@@ -1,4 +1,5 @@
 import { logger } from '../../core/log';
+import { asRecord, finiteNumber, readText } from '../../core/net';
 import { MessagesDatabase, type StoredConversation } from '../../store';
 import { readSentTime } from '../messages';
 import type { SyncConversation } from './syncAnswer';
@@ -16,20 +17,23 @@ export async function storeSyncConversations(
       await database.deleteConversation(item.id);
       continue;
     }
-    if (!item.user_id) {
+    const fields = asRecord(item);
+    const text = (name: keyof SyncConversation) => readText(fields, name) ?? null;
+    const userId = text('user_id');
+    if (!userId) {
       logger.messaging.warn('[SyncService] Conversación sin la otra persona:', item.id);
       continue;
     }
     await database.upsertConversation({
       id: item.id,
-      user_id: item.user_id,
-      username: item.username ?? '',
-      display_name: item.display_name,
-      avatar_url: item.avatar_url,
-      preferred_language: item.preferred_language,
-      last_message: item.last_message_preview ?? null,
+      user_id: userId,
+      username: text('username') ?? '',
+      display_name: text('display_name'),
+      avatar_url: text('avatar_url'),
+      preferred_language: text('preferred_language'),
+      last_message: text('last_message_preview'),
       last_message_time: readSentTime(item.last_message_time) ?? readSentTime(item.updated_at),
-      unread_count: item.unread_count ?? 0,
+      unread_count: finiteNumber(item.unread_count) ?? 0,
       is_group: false,
     });
   }
@@ -39,8 +43,13 @@ export async function storeSyncConversations(
 export async function patchSyncConversation(item: SyncConversation, run: SyncRun): Promise<void> {
   if (!item.id) return;
   const stored = await database.getConversation(item.id);
-  if (!stored && !(item.user_id && item.username)) return;
-  await storeSyncConversations([{ ...(stored && toItem(stored)), ...item }], run);
+  const user_id = readText(asRecord(item), 'user_id') ?? stored?.user_id;
+  const username = readText(asRecord(item), 'username') ?? stored?.username;
+  if (!stored && !(user_id && username)) return;
+  await storeSyncConversations(
+    [{ ...(stored && toItem(stored)), ...item, user_id, username }],
+    run,
+  );
 }
 
 function toItem(stored: StoredConversation): Partial<SyncConversation> {

@@ -1,5 +1,7 @@
-import type { GroupRow } from '../../../bridge';
+import type { GroupMemberRow } from '../../../bridge';
 import { logger } from '../../core/log';
+import { asRecord, readText } from '../../core/net';
+import { toGroupRow, toMemberRow } from '../../people';
 import { GroupsDB, ownFirst } from '../../store';
 import { listOf, type SyncGroup, type SyncMember } from './syncAnswer';
 import type { SyncRun } from './syncRun';
@@ -13,21 +15,16 @@ export async function storeSyncGroups(items: SyncGroup[], run: SyncRun): Promise
       await database.deleteGroup(item.id);
       continue;
     }
-    const { id, name, description, avatar_url, created_by, created_at, updated_at } = item;
+    const group = toGroupRow(item);
     const { show_member_added, show_member_left, show_member_removed } = item.settings ?? {};
     await database.insertGroup({
-      id,
-      name,
-      description: description ?? null,
-      avatar_url: avatar_url ?? null,
-      created_by,
-      created_at,
-      updated_at,
+      ...group,
       show_member_added: show_member_added ? 1 : 0,
       show_member_left: show_member_left ? 1 : 0,
       show_member_removed: show_member_removed ? 1 : 0,
     });
-    await storeSyncGroupMembers(listOf(item.members), run, { areAll: true });
+    const members = listOf(item.members).map((member) => ({ ...member, group_id: group.id }));
+    await storeSyncGroupMembers(members, run, { areAll: true });
   }
 }
 
@@ -35,11 +32,13 @@ export async function storeSyncGroups(items: SyncGroup[], run: SyncRun): Promise
 export async function patchSyncGroup(item: Partial<SyncGroup>, run: SyncRun): Promise<void> {
   if (!item.id) return;
   run.checkAccount();
-  const { name, description, avatar_url, updated_at } = item;
-  const told = Object.entries({ name, description, avatar_url, updated_at }).filter(
-    ([, value]) => value !== undefined,
-  );
-  await database.updateGroup(item.id, Object.fromEntries(told) as Partial<GroupRow>);
+  const fields = asRecord(item);
+  const name = readText(fields, 'name');
+  const told = (['description', 'avatar_url'] as const).filter((column) => column in fields);
+  await database.updateGroup(item.id, {
+    ...(name && { name }),
+    ...Object.fromEntries(told.map((column) => [column, readText(fields, column) ?? null])),
+  });
 }
 
 export async function storeSyncGroupMembers(
@@ -47,25 +46,34 @@ export async function storeSyncGroupMembers(
   run: SyncRun,
   { areAll } = { areAll: false },
 ): Promise<void> {
-  const isStored = new Map<string, boolean>();
-  for (const { group_id, user_id, username, role, joined_at, is_removed } of ownFirst(items)) {
-    if (!is_removed && !isStored.has(group_id)) {
-      const group = await database.getGroup(group_id);
-      isStored.set(group_id, group !== null);
+  /** Those of each group; null where that is not stored. */
+  const stored = new Map<string, Map<string, GroupMemberRow> | null>();
+  for (const item of ownFirst(items)) {
+    const fields = asRecord(item);
+    const groupId = readText(fields, 'group_id');
+    const userId = readText(fields, 'user_id');
+    // Nobody knows who that is.
+    if (!groupId || !userId) continue;
+    if (!item.is_removed && !stored.has(groupId)) {
+      const group = await database.getGroup(groupId);
+      const members = group && (await database.getGroupMembers(groupId));
+      stored.set(groupId, members && new Map(members.map((member) => [member.user_id, member])));
       // Whoever was put into a group while away has the members, but not yet the group.
-      if (!group) logger.messaging.log('[SyncService] Miembros de un grupo sin guardar:', group_id);
+      if (!group) logger.messaging.log('[SyncService] Miembros de un grupo sin guardar:', groupId);
       // Nobody told who came and went before the person was put into it again: it is fetched anew.
-      const isBack = group && !areAll && user_id === run.userId;
-      if (isBack && !(await database.isMember(group_id, user_id))) {
+      const isBack = !areAll && userId === run.userId;
+      if (group && isBack && !stored.get(groupId)?.has(userId)) {
         run.checkAccount();
         await database.insertGroup(group);
-        isStored.set(group_id, false);
+        stored.set(groupId, null);
       }
     }
     run.checkAccount();
-    if (is_removed) await database.removeGroupMember(group_id, user_id);
-    else if (isStored.get(group_id)) {
-      await database.addGroupMember({ group_id, user_id, username, role, joined_at });
+    const members = stored.get(groupId);
+    if (item.is_removed) await database.removeGroupMember(groupId, userId);
+    else if (members) {
+      const known = members.get(userId);
+      await database.addGroupMember(toMemberRow(item, groupId, Date.now(), known));
     }
   }
 }

@@ -88,8 +88,9 @@ export function meetingConversationFromSync(item: SyncMeeting): MeetingConversat
 export function lastMeetingMessages(messages: SyncMessage[]): MeetingMessage[] {
   const newest = new Map<string, MeetingMessage>();
   for (const message of messages) {
-    if (!message.id || !message.conversation_id?.startsWith(CONVERSATION_START)) continue;
-    const meetingId = message.conversation_id.slice(CONVERSATION_START.length);
+    const conversationId = nonEmptyText(message.conversation_id);
+    if (!message.id || !conversationId?.startsWith(CONVERSATION_START)) continue;
+    const meetingId = conversationId.slice(CONVERSATION_START.length);
     const sentAt = readSentTime(message.sent_at) ?? 0;
     if (sentAt < (newest.get(meetingId)?.sentAt ?? 0)) continue;
     const hasFile = Boolean(message.file_id || message.file_url);

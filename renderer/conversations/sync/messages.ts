@@ -1,4 +1,5 @@
 import type { MessageRow } from '../../../bridge';
+import { readText } from '../../core/net';
 import { serviceNow } from '../../core/times';
 import { findSyncedMessages, MessagesDatabase, type SyncedMessage } from '../../store';
 import {
@@ -101,10 +102,11 @@ async function localMessageFromSync(item: SyncMessage, run: SyncRun): Promise<Me
 
 /** Null for a message without a conversation. */
 function toMessageRow(item: SyncMessage, userId: string): MessageRow | null {
+  const group_id = readText(item, 'group_id') ?? null;
+  const conversationId = readText(item, 'conversation_id') ?? group_id;
   const message = readIncomingMessage({ ...item, replied_to_message_id: item.reply_to_id });
-  const conversationId = item.conversation_id || item.group_id;
   if (!message || !conversationId) return null;
-  const { group_id, metadata } = message;
+  const { metadata } = message;
   const isOwn = message.sender_id === userId;
   return {
     id: message.id,

@@ -23,52 +23,53 @@ export interface SyncResponse {
 
 export type SyncChanges<Item> = Item[] | { updated?: Item[]; deleted?: string[] };
 
+/** Any column may be missing, or be the object as which the service writes one that may be empty. */
 export interface SyncConversation {
   id: string;
-  user_id?: string;
-  username?: string;
-  display_name?: string | null;
-  avatar_url?: string | null;
-  preferred_language?: string | null;
-  last_message_preview?: string | null;
-  last_message_time?: number | null;
-  updated_at?: number | null;
-  unread_count?: number | null;
+  user_id?: unknown;
+  username?: unknown;
+  display_name?: unknown;
+  avatar_url?: unknown;
+  preferred_language?: unknown;
+  last_message_preview?: unknown;
+  last_message_time?: unknown;
+  updated_at?: unknown;
+  unread_count?: unknown;
   is_deleted?: boolean;
 }
 
 export interface SyncGroup {
   id: string;
-  name: string;
-  description?: string | null;
-  avatar_url?: string | null;
-  created_by: string;
-  created_at: number;
-  updated_at: number;
+  name?: unknown;
+  description?: unknown;
+  avatar_url?: unknown;
+  created_by?: unknown;
+  created_at?: unknown;
+  updated_at?: unknown;
   settings?: {
     show_member_added?: boolean;
     show_member_left?: boolean;
     show_member_removed?: boolean;
   };
   members?: SyncMember[];
-  unread_count?: number | null;
+  unread_count?: unknown;
   is_deleted?: boolean;
 }
 
 export interface SyncMember {
-  group_id: string;
-  user_id: string;
-  username: string;
-  role?: 'member' | 'admin';
-  joined_at: number;
+  group_id?: unknown;
+  user_id?: unknown;
+  username?: unknown;
+  role?: unknown;
+  joined_at?: unknown;
   is_removed?: boolean;
 }
 
 /** Most of it is as its sender wrote it, who may have put anything into it. */
 export interface SyncMessage {
   id: string;
-  conversation_id?: string | null;
-  group_id?: string | null;
+  conversation_id?: unknown;
+  group_id?: unknown;
   sender_id?: string | null;
   text?: unknown;
   sent_at?: unknown;
