@@ -68,6 +68,15 @@ it('rings at nobody any more who was given up while an old call was being ended'
   expect(request).toHaveBeenCalledOnce();
 });
 
+it('ends no other call for one that was given up before the service refused it', async () => {
+  const service = fakeService();
+  const { placed, request } = place([IN_THE_WAY, PLACED], () => {
+    outcome = 'given up';
+  });
+  expect(await placed).toBeNull();
+  expect([service.requests, request.mock.calls.length]).toEqual([[], 1]);
+});
+
 it.each([
   ['given up', ['s1']],
   // The other side was quicker than the service, and may have hung up again by now.
