@@ -125,6 +125,7 @@ it('has only those come back unasked whom somebody has let in', async () => {
   await close();
   const poll = () => askMeeting(join.guest_jwt, 'GET', `/token?code=${code}`);
   expect((await poll()).data).toMatchObject({ in_lobby: false });
+  expect(await isWaiting()).toBe(false);
   fake.leave(room, join.participant_identity);
   expect((await poll()).error).toBe('DENIED');
 

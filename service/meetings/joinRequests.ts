@@ -111,7 +111,8 @@ export function addJoinRequests(router: Router, needs: Needs): void {
     const languages = readLanguages(body.spoken_language, body.listen_language);
     const roomAddress = roomAddressFor(call);
     // Nobody has to be asked twice about the same guest, however old the pass is.
-    const comesBack = lobby.hasLetIn(former, name);
+    const isStillInside = former?.name === name && isInside(meeting, former);
+    const comesBack = lobby.hasLetIn(former, name) || isStillInside;
     const mustWait = meeting.lobby_enabled && !comesBack;
     const guest = meetings.putPerson(meeting.id, former?.identity ?? newGuestIdentity(), {
       name,
@@ -140,7 +141,6 @@ export function addJoinRequests(router: Router, needs: Needs): void {
     '/api/scheduled-meetings/token',
     visitors.admit((call) => {
       const { visitor, query } = call;
-      const isVisitor = ({ identity }: MeetingPerson) => identity === visitor.identity;
       const meeting = findOpen(query.get('code') ?? '');
       const former = meeting && meetings.person(meeting.id, visitor.identity);
       if (!meeting || !former) return NOT_FOUND;
@@ -151,9 +151,8 @@ export function addJoinRequests(router: Router, needs: Needs): void {
       }
       const mayEnter =
         visitor.user || !meeting.lobby_enabled || lobby.hasLetIn(former, former.name);
-      const isInside = () => meetingRooms.present(meeting).some(isVisitor);
       // Whoever found the door open, and left, knocks like everybody else.
-      if (!mayEnter && !isInside()) return fail(403, 'DENIED');
+      if (!mayEnter && !isInside(meeting, former)) return fail(403, 'DENIED');
       const languages = readLanguages(query.get('spoken_language'), query.get('listen_language'));
       const person = meetings.putPerson(meeting.id, visitor.identity, {
         spoken_language: languages.spoken ?? former.spoken_language,
@@ -165,6 +164,9 @@ export function addJoinRequests(router: Router, needs: Needs): void {
       return succeed(visitor.user ? join : { ...join, ...issue(meeting, person) });
     }),
   );
+
+  const isInside = (meeting: Meeting, { identity }: MeetingPerson) =>
+    meetingRooms.present(meeting).some((person) => person.identity === identity);
 
   const issue = (meeting: Meeting, { identity }: MeetingPerson) =>
     passes.issue({ meetingId: meeting.id, identity });

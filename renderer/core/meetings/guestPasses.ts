@@ -86,6 +86,13 @@ export const GuestCredentialStore = {
   /** The guest has hung up: whoever loads the page next knocks. */
   forgetInTab: tab.forget,
 
+  /** The guest goes on in another page. */
+  forgetGuest(joinCode: string, displayName: string): void {
+    if (passFor(joinCode)?.displayName !== displayName) return;
+    passes.delete(joinCode);
+    tab.forget(joinCode);
+  },
+
   isSameGuest: (pass: GuestPass | undefined, identity: string): boolean =>
     pass?.identity === identity,
 };

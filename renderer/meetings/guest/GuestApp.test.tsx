@@ -167,6 +167,7 @@ it('takes a guest for somebody who speaks what their browser does', async () => 
   await open(`/j/${CODE}`);
   await fillIn('Marie');
   await screen.press(texts.join);
+  await screen.reads(texts.lobbyWaiting);
   const joined = service.requests.find(({ call }) => call === JOIN);
   expect(joined?.body).toMatchObject({ spoken_language: 'fr' });
 });

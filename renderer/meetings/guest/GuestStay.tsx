@@ -17,6 +17,8 @@ import {
   forgetGuestDevices,
   type GuestMeetingInfo,
   isDenialForMe,
+  offerPass,
+  onTaken,
   type RenewedPass,
   readRefreshedGuestJwt,
   requestGuestToken,
@@ -61,6 +63,9 @@ export function GuestStay(props: GuestStayProps) {
   const [phase, setPhase] = useState<LobbyPhase>('waiting');
   const { meetingId, guestJwt, participantIdentity, session, preferences } = guest;
   const isWaiting = !session && phase === 'waiting';
+  /** While its code still loads, too. */
+  const [isRoomOpen, setIsRoomOpen] = useState(true);
+  const isThere = isWaiting || (session && phase !== 'ended' && isRoomOpen);
 
   const moveOn = (next: LobbyPhase) =>
     setPhase((now) => (PHASES.indexOf(next) > PHASES.indexOf(now) ? next : now));
@@ -86,9 +91,10 @@ export function GuestStay(props: GuestStayProps) {
   useEffect(() => onSleep(() => silence()), []);
   const leave = () => props.onLeave(latestPreferences.current);
   const renewPass = ({ guestJwt, guestJwtExpiresAt }: RenewedPass) => {
-    // The answer may come when this guest has left and somebody else has joined from the page.
+    // The answer may come when this guest has left and somebody else has joined from the page, or when
+    // they have gone on in another one.
     const kept = GuestCredentialStore.guestPassFor(joinCode);
-    if (kept && !GuestCredentialStore.isSameGuest(kept, participantIdentity)) return;
+    if (!GuestCredentialStore.isSameGuest(kept, participantIdentity)) return;
     setGuest((now) => ({
       ...now,
       guestJwt,
@@ -98,6 +104,13 @@ export function GuestStay(props: GuestStayProps) {
     // The line stays as it is; should it break, it comes back with the new one.
     setSocketGuestToken(guestJwt);
   };
+
+  useEffect(() => (isThere ? offerPass(joinCode) : undefined), [isThere, joinCode]);
+  const giveWay = useEffectEvent((name: string) => {
+    // Whoever is in the room already is told by it, and may still save there what was said.
+    if (isWaiting && name === guest.displayName) leave();
+  });
+  useEffect(() => onTaken(joinCode, (name) => giveWay(name)), [joinCode]);
 
   /** Whether the admission is one for this guest. */
   const enter = (admission: unknown): boolean => {
@@ -207,6 +220,7 @@ export function GuestStay(props: GuestStayProps) {
             onListenLanguageChange={changeListenLanguage}
             onReconnected={onMeetingChange}
             onLeave={(how) => (how?.ended ? end() : leave())}
+            onOpenChange={setIsRoomOpen}
             onPageGone={() => sendGuestLeave(meetingId, guestJwt)}
             onHangUp={() => {
               change(SILENT_AND_UNSEEN);

@@ -15,4 +15,5 @@ export {
 } from './guestChoices';
 export { type GuestCallResult, isOutOfReach } from './guestFetch';
 export { type GuestMeetingInfo, type RenewedPass, readRefreshedGuestJwt } from './guestRecords';
+export { offerPass, onTaken } from './otherPages';
 export { type PassState, usePassState } from './usePassState';

@@ -27,6 +27,7 @@ export interface GuestRoomScreenProps {
   onReconnected(): void;
   /** The guest is out of the room, whatever the reason. */
   onLeave(how?: RoomLeaving): void;
+  onOpenChange: RoomViewProps['onOpenChange'];
   onPageGone: RoomViewProps['onPageGone'];
   /** The guest wants to be out; `onLeave` follows. */
   onHangUp(): void;
@@ -74,6 +75,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
           props.onReconnected();
         }}
         onLeave={onLeave}
+        onOpenChange={props.onOpenChange}
         onPageGone={props.onPageGone}
         onHangUp={props.onHangUp}
       />

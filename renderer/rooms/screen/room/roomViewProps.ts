@@ -54,6 +54,8 @@ export interface RoomViewProps {
   onRoleChange?(role: MeetingRole): void;
   /** After a loss. */
   onReconnected?(): void;
+  /** Whether the person is in the room, or on their way into it. */
+  onOpenChange?(isOpen: boolean): void;
   /** The person's page goes, and takes them out of the room. */
   onPageGone?(): void;
   /** The person hung up; `onLeave` follows. */

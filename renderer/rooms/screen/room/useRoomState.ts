@@ -103,6 +103,9 @@ export function useRoomState(props: RoomViewProps) {
   };
   const isInRoom = join.phase === 'connecting' || join.phase === 'joined';
   useConversation('meeting', isInRoom, hangUp);
+  const tellOpen = useEffectEvent(() => props.onOpenChange?.(isInRoom));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change is told.
+  useEffect(() => tellOpen(), [isInRoom]);
   // Some browsers cut the room's line before the page can say goodbye there: the others would look at a
   // still picture for long. Who is in the room with another page by now stays.
   const tellPageGone = useEffectEvent(() => props.onPageGone?.());
