@@ -30,9 +30,22 @@ beforeAll(() => {
       symlinkSync(isSilent ? '/bin/true' : target, join(folder, name, program));
     }
   }
+  mkdirSync(join(folder, 'viewer'));
+  writeFileSync(join(folder, 'viewer', 'fc-list'), FONT_OF_VIEWERS, { mode: 0o755 });
 });
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+/** Has all letters of Chinese and Japanese, but of Korean only three. */
+const FONT_OF_VIEWERS = `#!/bin/sh
+for letter in \${1#:charset=}; do
+  case $letter in
+    ac00 | d7a[23]) ;;
+    a[cdef]* | [bc]* | d[0-7]*) exit ;;
+  esac
+done
+echo DroidSansFallbackFull.ttf
+`;
 
 const chrome =
   "Tavio needs Google Chrome: Ubuntu's own Chromium can't write where Tavio keeps its data.\n";
@@ -48,6 +61,7 @@ it.each([
     '',
     `${command} chromium fonts-noto-color-emoji fonts-noto-cjk\n`,
   ],
+  [['media', 'debian', 'viewer'], '', `${command} chromium fonts-noto-cjk\n`],
   [['debian'], '', `${command} chromium ffmpeg\n`],
   [[], '', `${list} chromium ffmpeg\n`],
   [['engine', 'media', 'debian', 'ubuntu'], 'started --hidden a b\n', ''],

@@ -1,4 +1,9 @@
 import { ENGINE_NAMES } from '../../shell/engine';
+import { FONTS } from '../setup.mjs';
+
+const fontSearches = Object.entries(FONTS).map(
+  ([name, pattern]) => `has_font "${pattern}" || missing="$missing ${name}"`,
+);
 
 /**
  * What a person or the desktop starts, by way of a link beside the version's folder. Options for Node.js
@@ -32,8 +37,7 @@ has_font() {
   ! has fc-list || [ "$(fc-list "$1" file)" ]
 }
 if [ "$missing" ] || [ -t 2 ]; then
-  has_font :charset=1f600:color=true || missing="$missing fonts-noto-color-emoji"
-  has_font ":charset=3042 4e2d ac00" || missing="$missing fonts-noto-cjk"
+  ${fontSearches.join('\n  ')}
 fi
 
 if [ "$missing" ]; then
