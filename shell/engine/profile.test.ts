@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { forgetSession, prepareProfile } from './profile';
 
@@ -88,4 +88,17 @@ it('keeps the open pages off the disk, and forgets them with the engine', async 
   await prepareProfile(home);
   expect(statSync(place).isFile()).toBe(statfsSync(home).type !== statfsSync('/dev/shm').type);
   await forgetSession(home);
+});
+
+it('starts where the memory takes no folder, and keeps the open pages off the disk there', async () => {
+  // Nobody can make a folder in a file, not even the administrator.
+  const memory = join('/dev/shm', basename(home));
+  writeFileSync(memory, '');
+  vi.stubEnv('XDG_RUNTIME_DIR', memory);
+  try {
+    await prepareProfile(home);
+    expect(statSync(join(home, 'Default', 'Sessions')).isFile()).toBe(true);
+  } finally {
+    rmSync(memory);
+  }
 });
