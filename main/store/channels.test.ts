@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import {
   chmodSync,
   existsSync,
@@ -437,6 +437,19 @@ describe('the account', () => {
     mkdirSync(join(userData, 'messages-bea.db'));
     expect(await ask('db-open-for-user', 'bea')).toMatchObject({ success: false });
     expect(files.currentAccount()).toBe(null);
+  });
+
+  it('says that the disk is full when the engine has no room for its own file', async () => {
+    await ask('db-open-for-user', 'bea');
+    await ask('db-cerrar-la-de-esta-cuenta');
+    // Such a limit stops it in the same way. The database itself is there already.
+    const allowFiles = (size: string) =>
+      execFileSync('prlimit', [`--pid=${process.pid}`, `--fsize=${size}:`]);
+    allowFiles('1000');
+    const answer = await ask('db-open-for-user', 'bea');
+    allowFiles('unlimited');
+    expect(answer).toEqual({ success: false, error: 'database or disk is full' });
+    expect(await ask('db-open-for-user', 'bea')).toEqual(DONE);
   });
 
   it('begins with a key that lies open only until the key store opens', async () => {

@@ -163,11 +163,16 @@ function failed(label: string, error: unknown): BridgeFailure {
     console.warn(`${label}:`, error.message);
     return { success: false, error: error.isMissing ? KEY_STORE_MISSING : KEY_STORE_LOCKED };
   }
-  const text = String(error);
+  const text = String(isForWantOfSpace(error) ? 'database or disk is full' : error);
   if (text.includes('Database not initialized')) {
     console.log(`⏳ [DB] ${label}: la base aún no está abierta (todavía no hay sesión)`);
   } else {
     console.error(`${label}:`, error);
   }
   return { success: false, error: text };
+}
+
+/** Beside an open database lies a file that the engine begins by itself. What keeps it from that, it doesn't say. */
+function isForWantOfSpace(error: unknown): boolean {
+  return (error as { code?: unknown }).code === 'SQLITE_IOERR_SHMSIZE';
 }

@@ -16,7 +16,12 @@ export { MeetingsDatabase } from './meetingsDatabase';
 export { MeetingsService } from './meetingsService';
 export { MessagesDatabase } from './messagesDatabase';
 export { type FetchedPerson, fetchMissingPeople } from './neededPeople';
-export { DatabaseShut, openAccountDatabase, openDatabaseNumber } from './openAccountDatabase';
+export {
+  DatabaseShut,
+  openAccountDatabase,
+  openDatabaseNumber,
+  type WhyShut,
+} from './openAccountDatabase';
 export { ownFirst } from './ownFirst';
 export {
   type ActasOrder,

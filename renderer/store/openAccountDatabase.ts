@@ -1,11 +1,14 @@
 import { desktopApi } from '../core/desktop';
+import { isDiskFull } from '../core/helpers';
 import { logger } from '../core/log';
 import { type KeyRingTrouble, troubleIn } from '../core/session';
 import { hasDatabase } from './accountDatabase';
 
+export type WhyShut = KeyRingTrouble | 'disk-full';
+
 /** The main process has answered that it can't open the database now. */
 export class DatabaseShut extends Error {
-  constructor(readonly keyRing?: KeyRingTrouble) {
+  constructor(readonly reason?: WhyShut) {
     super('LOCAL_DB_NOT_OPENED');
   }
 }
@@ -22,7 +25,7 @@ export async function openAccountDatabase(
   const answer = await desktopApi.db.openForUser(accountId, isKeyRingLeftShut);
   if (answer.success) return 'abierta';
   logger.auth.error('[Datos] No se ha podido abrir la base de esta cuenta:', answer.error);
-  throw new DatabaseShut(troubleIn(answer));
+  throw new DatabaseShut(isDiskFull(answer.error) ? 'disk-full' : troubleIn(answer));
 }
 
 /** Each database has one of its own, but for those of earlier versions, which have 0. NaN when unknown. */

@@ -5,7 +5,7 @@ import { useLocation, useNavigate } from 'react-router';
 import { useMessagesStore } from '../../conversations';
 import type { ChatRouteState } from '../../core/chatRouteState';
 import { EmptyState, FailedState, Spinner } from '../../core/ui';
-import { LocalDataStore, retryLocalData } from '../startup';
+import { explainShut, LocalDataStore, retryLocalData } from '../startup';
 import { ConversationList } from './ConversationList';
 import { ConversationMenu, type OpenMenu } from './ConversationMenu';
 import { conversationPath, type ListedConversation } from './listedConversations';
@@ -15,12 +15,6 @@ interface ConversationAreaProps {
   conversations: ListedConversation[];
   isSearching: boolean;
 }
-
-const WHY_SHUT = {
-  shut: 'keyRing.body',
-  missing: 'keyRing.missing',
-  other: 'errors.localDataNotCleared',
-} as const;
 
 /** The list, or why there is none. */
 export function ConversationArea({ conversations, isSearching }: ConversationAreaProps) {
@@ -66,7 +60,7 @@ export function ConversationArea({ conversations, isSearching }: ConversationAre
         onRetry={retryLocalData}
         isRetrying={localData.phase === 'opening'}
       >
-        {t(WHY_SHUT[localData.keyRing ?? 'other'])}
+        {t(explainShut(localData.reason))}
       </FailedState>
     );
   }

@@ -1,6 +1,6 @@
 export { useConnectionCare } from './connectionCare';
 export { useBadge, useConversationListStorageSync, useNoticesOfUnread } from './conversationList';
-export { LocalDataStore, retryLocalData } from './localData';
+export { explainShut, LocalDataStore, retryLocalData } from './localData';
 export { useSyncAlReconectar } from './reconnectResync';
 export { showNews } from './showNews';
 export { FIRST_SYNC } from './startup';

@@ -1,17 +1,27 @@
 import i18next from 'i18next';
 import { create } from 'zustand';
 import { showErrorNotice } from '../../core/notices';
-import { KeyRingStore, type KeyRingTrouble, openKeyRing } from '../../core/session';
-import { DatabaseShut, openAccountDatabase } from '../../store';
+import { KeyRingStore, openKeyRing } from '../../core/session';
+import { DatabaseShut, openAccountDatabase, type WhyShut } from '../../store';
 
 interface LocalData {
   phase: 'open' | 'shut' | 'opening';
   /** Why it is shut. */
-  keyRing?: KeyRingTrouble;
+  reason?: WhyShut;
 }
 
 /** What this computer keeps of the signed-in account. Shut, there is nothing to show and nowhere to write. */
 export const LocalDataStore = create<LocalData>(() => ({ phase: 'open' }));
+
+const EXPLANATIONS = {
+  shut: 'keyRing.body',
+  missing: 'keyRing.missing',
+  'disk-full': 'errors.diskFull',
+  other: 'errors.localDataNotCleared',
+} as const;
+
+/** For the person, who may be able to mend it. */
+export const explainShut = (reason?: WhyShut) => EXPLANATIONS[reason ?? 'other'];
 
 let tryAgain = () => {};
 
@@ -33,10 +43,11 @@ export async function openLocalData(
       if (!isCurrent()) return false;
       // The answer was lost, as in a sleep: that says nothing about the database.
       if (!(error instanceof DatabaseShut)) continue;
-      const { keyRing } = error;
-      const isFirstQuestion = keyRing === 'shut' && !isKeyRingLeftShut;
-      if (isAsked && !keyRing) showErrorNotice(i18next.t('errors.localDataNotCleared'));
-      LocalDataStore.setState({ phase: 'shut', keyRing });
+      const { reason } = error;
+      const isFirstQuestion = reason === 'shut' && !isKeyRingLeftShut;
+      const isToldElsewhere = reason === 'shut' || reason === 'missing';
+      if (isAsked && !isToldElsewhere) showErrorNotice(i18next.t(explainShut(reason)));
+      LocalDataStore.setState({ phase: 'shut', reason });
       onShut();
       isAsked = isFirstQuestion || (await isWishOfPerson());
       if (!isAsked || !isCurrent()) continue;

@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { syncService, useMessagesStore } from '../../conversations';
@@ -74,22 +75,31 @@ it('starts once for an account, however often the window is drawn', async () => 
   expect(removeListeners).toHaveBeenCalledOnce();
 });
 
-it('shows the screens also when the database can not be opened, and tries again when told to', async () => {
-  vi.mocked(openAccountDatabase).mockRejectedValue(new DatabaseShut());
-  await openWindow();
-  await signIn(ANA);
-  expect(started).toHaveBeenCalledOnce();
-  expect(noticeStore.getState().aviso?.tipo).toBe('error');
-  expect(callSocketService.connect).not.toHaveBeenCalled();
+it.each([
+  [undefined, 'errors.localDataNotCleared'],
+  ['disk-full', 'errors.diskFull'],
+] as const)(
+  'shows the screens also when the database can not be opened, and tries again when told to (%s)',
+  async (reason, words) => {
+    vi.mocked(openAccountDatabase).mockRejectedValue(new DatabaseShut(reason));
+    await openWindow();
+    await signIn(ANA);
+    expect(started).toHaveBeenCalledOnce();
+    expect(noticeStore.getState().aviso).toMatchObject({
+      tipo: 'error',
+      mensaje: i18next.t(words),
+    });
+    expect(callSocketService.connect).not.toHaveBeenCalled();
 
-  await act(async () => retryLocalData());
-  expect(LocalDataStore.getState().phase).toBe('shut');
-  vi.mocked(openAccountDatabase).mockResolvedValue('abierta');
-  // Whoever comes back to the window may have mended it elsewhere.
-  await act(async () => window.dispatchEvent(new Event('focus')));
-  expect(LocalDataStore.getState().phase).toBe('open');
-  expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
-});
+    await act(async () => retryLocalData());
+    expect(LocalDataStore.getState().phase).toBe('shut');
+    vi.mocked(openAccountDatabase).mockResolvedValue('abierta');
+    // Whoever comes back to the window may have mended it elsewhere.
+    await act(async () => window.dispatchEvent(new Event('focus')));
+    expect(LocalDataStore.getState().phase).toBe('open');
+    expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
+  },
+);
 
 it('asks for the key ring once, and has a first database made without it when that stays shut', async () => {
   vi.mocked(openAccountDatabase).mockImplementation(async (_account, options) => {

@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import { isDiskFull } from '../../core/helpers';
 import { showErrorNotice } from '../../core/notices';
 import { UploadRefused } from '../messages';
 
@@ -9,6 +10,6 @@ export function tellSendFailure(error: unknown, what: 'text' | 'file'): void {
 
 function reasonOf(error: unknown, what: 'text' | 'file'): string {
   if (error instanceof UploadRefused && error.message) return error.message;
-  if (/disk is full|ENOSPC/.test(String(error))) return i18next.t('errors.diskFull');
+  if (isDiskFull(error)) return i18next.t('errors.diskFull');
   return i18next.t(what === 'text' ? 'chat.errors.sendFailed' : 'files.uploadErrors.uploadError');
 }

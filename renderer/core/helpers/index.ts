@@ -3,6 +3,7 @@ export { base64ToBytes } from './base64ToBytes';
 export { foldForSearch } from './foldForSearch';
 export { formatFileSize } from './formatFileSize';
 export { formatLocale } from './formatLocale';
+export { isDiskFull } from './isDiskFull';
 export { isWindowActive } from './isWindowActive';
 export { parseStoredJson } from './parseStoredJson';
 export { readAddresses } from './readAddresses';
