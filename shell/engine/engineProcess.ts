@@ -87,11 +87,6 @@ async function launch(
   await once(child, 'spawn');
   const [commands, messages] = [child.stdio[3] as Writable, child.stdio[4] as Readable];
   const devTools = connectDevTools(commands, messages);
-  let complaints = '';
-  const listen = (part: Buffer) => {
-    complaints = `${complaints}${part}`.slice(0, LONGEST_COMPLAINTS);
-  };
-  child.stderr?.on('data', listen);
   const openers = new Set<ChildProcess>();
   // With its pages, which may hang as well. It leads a group of its own.
   const kill = () => {
@@ -112,17 +107,25 @@ async function launch(
     });
   });
 
-  let isSilent = false;
-  const deadline = setTimeout(() => {
-    isSilent = true;
+  let isHopeless = false;
+  const giveUp = () => {
+    isHopeless = true;
     kill();
-  }, start.longestSilenceMs ?? LONGEST_SILENCE_MS);
+  };
+  let complaints = '';
+  const listen = (part: Buffer) => {
+    complaints = `${complaints}${part}`.slice(0, LONGEST_COMPLAINTS);
+    // It runs on, and never answers.
+    if (complaints.includes(NO_DEBUGGING)) giveUp();
+  };
+  child.stderr?.on('data', listen);
+  const deadline = setTimeout(giveUp, start.longestSilenceMs ?? LONGEST_SILENCE_MS);
   let userAgent: string;
   try {
     ({ userAgent } = await devTools.send('Browser.getVersion'));
   } catch {
     await ended;
-    if (isSilent) throw startFailure(reasonIn(complaints));
+    if (isHopeless) throw startFailure(reasonIn(complaints));
     return reasonIn(complaints);
   } finally {
     clearTimeout(deadline);
@@ -163,11 +166,17 @@ async function launch(
 const LONGEST_END_MS = 3000;
 const LONGEST_COMPLAINTS = 20_000;
 
-const startFailure = (reason: string) => new Error(`Chromium can't start. ${reason}`.trimEnd());
+/** In the engine's own words, where an administrator's policy forbids it. */
+const NO_DEBUGGING = 'remote debugging is disallowed by the system admin';
+
+export const startFailure = (reason: string) =>
+  new Error(`Chromium can't start. ${reason}`.trimEnd());
 
 /** After a fatal fault comes a trace for the engine's developers; otherwise the last line says it. */
 function reasonIn(complaints: string): string {
   const lines = complaints.split('\n').filter((line) => line.trim());
+  const prohibition = lines.find((line) => line.includes(NO_DEBUGGING));
+  if (prohibition) return `${prohibition} (policy "RemoteDebuggingAllowed")`;
   return lines.find((line) => line.includes('FATAL')) ?? lines.at(-1) ?? '';
 }
 
