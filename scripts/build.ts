@@ -30,8 +30,16 @@ export async function buildWhatIsStale(): Promise<void> {
   }
 }
 
+/** Whether what was built at this time is no longer the newest. */
+export function hasChangedSince(timeMs: number): boolean {
+  const last = readStamps();
+  const now = currentStamps();
+  const isStale = last.pages !== now.pages || last.programs !== now.programs;
+  return isStale || statSync(stampFile).mtimeMs > timeMs;
+}
+
 async function buildAlone(): Promise<void> {
-  const stamps = { pages: stampOf(pageSources), programs: stampOf(programSources) };
+  const stamps = currentStamps();
   const last = readStamps();
   const work: Promise<unknown>[] = [];
   if (last.pages !== stamps.pages || !existsSync(join(root, 'dist', 'index.html'))) {
@@ -126,6 +134,11 @@ function replaceFiles(files: Record<string, object>): Plugin {
 function readStamps(): { pages?: string; programs?: string } {
   return existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {};
 }
+
+const currentStamps = () => ({
+  pages: stampOf(pageSources),
+  programs: stampOf(programSources),
+});
 
 /** Changes with every file that is added, removed or written. */
 function stampOf(sources: string[]): string {

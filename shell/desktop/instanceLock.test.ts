@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { createInstanceLock } from './instanceLock';
+import { createInstanceLock, handOverToOpen } from './instanceLock';
 
 const script = fileURLToPath(new URL('./instanceLock.started.ts', import.meta.url));
 
@@ -53,6 +53,8 @@ it('leaves one of several starts at the same moment, also after the last one was
 it('hands over long arguments whole, also those that come before anybody listens', async () => {
   const args = ['tavio://join/x?t=ñ%20"\n', '', 'x'.repeat(300_000)];
   const holder = createInstanceLock(userData, []);
+  expect(await handOverToOpen(userData, args)).toBeNull();
+  const beforeMs = Date.now();
   expect(await holder.requestSingleInstanceLock()).toBe(true);
   expect(statSync(join(userData, 'instance')).mode & 0o077).toBe(0);
 
@@ -61,7 +63,8 @@ it('hands over long arguments whole, also those that come before anybody listens
   const received: string[][] = [];
   holder.onSecondInstance((given) => received.push(given));
   expect(await later.requestSingleInstanceLock()).toBe(false);
-  await vi.waitFor(() => expect(received).toEqual([args, args]));
+  expect(await handOverToOpen(userData, args)).toBeGreaterThan(beforeMs - 1000);
+  await vi.waitFor(() => expect(received).toEqual([args, args, args]));
 });
 
 it('opens after the end of one that is about to end, and hands nothing over to it', async () => {
@@ -69,6 +72,7 @@ it('opens after the end of one that is about to end, and hands nothing over to i
   await vi.waitFor(() => expect(ending.said).toEqual([true]), { timeout: 10_000 });
   ending.beginToEnd();
   await vi.waitFor(() => expect(ending.said).toEqual([true, 'ending']), { timeout: 10_000 });
+  expect(await handOverToOpen(userData, ['tavio://join/1'])).toBeNull();
   const next = createInstanceLock(userData, ['tavio://join/1']).requestSingleInstanceLock();
   await ending.end('SIGKILL');
   expect(await next).toBe(true);

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -22,7 +22,7 @@ export interface InstanceLock
  * it its arguments over a socket. Both lie in a folder that only their owner can enter.
  */
 export function createInstanceLock(userData: string, ownArgs: readonly string[]): InstanceLock {
-  const folder = join(userData, 'instance');
+  const folder = folderIn(userData);
   const events = createListeners<{ 'second-instance': (args: string[]) => void }>();
   let lock: Database.Database | null = null;
   /** What came before anybody listened; null from the first listener on. */
@@ -67,6 +67,21 @@ export function createInstanceLock(userData: string, ownArgs: readonly string[])
     },
   };
 }
+
+/**
+ * For whoever starts Tavio: hands the arguments to the one that is open already, and answers since when it
+ * is. Null where none takes them.
+ */
+export async function handOverToOpen(
+  userData: string,
+  args: readonly string[],
+): Promise<number | null> {
+  const folder = folderIn(userData);
+  const openedAtMs = statSync(join(folder, 'pid'), { throwIfNoEntry: false })?.mtimeMs;
+  return openedAtMs !== undefined && (await handOver(folder, args)) ? openedAtMs : null;
+}
+
+const folderIn = (userData: string) => join(userData, 'instance');
 
 /**
  * Null when another process holds it. The database stays empty: its write lock is the system's own file
