@@ -1,13 +1,3 @@
-import type { KeyboardEvent } from 'react';
-
-/**
- * Whether a key belongs to the input method: the Enter that takes its proposal is no Enter of the
- * text yet.
- */
-export function isComposing({ nativeEvent }: KeyboardEvent): boolean {
-  return nativeEvent.isComposing;
-}
-
 /**
  * Puts something where the caret is, or in place of what is selected, and the caret behind it.
  * Answers the new text; without a field, the addition stands at the end. A full field stays as it is.

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../core/ui';
 import { EmojiPicker } from '../helpers';
-import { focusEnd, insertAtCaret, isComposing } from '../helpers/textField';
+import { focusEnd, insertAtCaret } from '../helpers/textField';
 import './InlineEditBox.css';
 
 export interface InlineEditBoxProps {
@@ -30,7 +30,6 @@ export function InlineEditBox({ text, onChange, onSave, onCancel }: InlineEditBo
         value={text}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
-          if (isComposing(event)) return;
           if (event.key === 'Escape') onCancel();
           if (event.key !== 'Enter' || event.shiftKey) return;
           event.preventDefault();

@@ -13,7 +13,7 @@ import type { LinkPreview } from '../../../bridge';
 import { type RecordedNote, VoiceRecorder } from '../../conversations';
 import { classNames, IconButton, MenuButton } from '../../core/ui';
 import { EmojiPicker } from '../helpers';
-import { focusEnd, growWithText, insertAtCaret, isComposing } from '../helpers/textField';
+import { focusEnd, growWithText, insertAtCaret } from '../helpers/textField';
 import {
   filesFromDataTransfer,
   filesFromPaste,
@@ -143,7 +143,6 @@ export function MessageComposer(props: MessageComposerProps) {
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (isComposing(event)) return;
     if (event.key === 'Escape' && banner) {
       banner.onCancel();
       // It also closes the panel around a chat.

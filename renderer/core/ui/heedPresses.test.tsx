@@ -276,3 +276,21 @@ it.each([
   expect(heard).toEqual(expected);
   vi.unstubAllGlobals();
 });
+
+it.each([
+  ['while it composes', { isComposing: true }],
+  ['when it has just composed, as Safari tells', { keyCode: 229 }],
+])('leaves keys to an input method %s', async (_, taken) => {
+  const heard: string[] = [];
+  page = await render(
+    // biome-ignore lint/a11y: stands for a message that is sent, and for the dialog around it.
+    <div onKeyDown={({ key }) => heard.push(key)}>
+      <textarea className="target" />
+    </div>,
+  );
+  for (const key of ['Enter', 'Escape']) {
+    expect(await tell(new KeyboardEvent('keydown', { ...ANY_EVENT, ...taken, key }))).toBe(true);
+    await tell(new KeyboardEvent('keydown', { ...ANY_EVENT, key }));
+  }
+  expect(heard).toEqual(['Enter', 'Escape']);
+});

@@ -18,7 +18,7 @@ const REST_WITHIN_PX = 20;
 
 /**
  * One press is one act, for all that lies in the document: the rest of a double click presses nothing, and
- * neither does a key that repeats itself because it is held.
+ * neither does a key that repeats itself because it is held. Keys that belong to an input method press nothing.
  *
  * Three kinds of controls say that they are different: `data-steps`, on itself or around several, is what
  * one steps through with quick presses, and `data-device` ("on" or "off") a microphone or a camera. Who
@@ -95,12 +95,21 @@ function isCounted({ type, timeStamp }: MouseEvent, pressed: Element | undefined
 let heldFrom: EventTarget | null = null;
 
 function heedKey(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && isOpenList(event.target)) event.stopImmediatePropagation();
+  const closesList = event.key === 'Escape' && isOpenList(event.target);
+  if (closesList || isOfInputMethod(event)) event.stopImmediatePropagation();
   if (!event.repeat) heldFrom = event.target;
   else if (['Enter', ' ', 'Escape'].includes(event.key) && !isWritten(event)) {
     if (isScrolling(event)) event.stopImmediatePropagation();
     else skip(event);
   }
+}
+
+/**
+ * The Enter that takes its proposal is no Enter of the text yet, and Escape closes only the proposals. In Safari
+ * the composition has ended by then, and only the code still tells, which no real key has.
+ */
+function isOfInputMethod({ isComposing, keyCode }: KeyboardEvent): boolean {
+  return isComposing || keyCode === 229;
 }
 
 /** Where a space presses nothing, the browser turns the page with it. */
