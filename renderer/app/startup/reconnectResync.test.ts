@@ -144,4 +144,23 @@ describe('after a break', () => {
     await vi.advanceTimersByTimeAsync(5000);
     expect(syncService.sync).toHaveBeenCalledOnce();
   });
+
+  it('asks a service in trouble or for a full disk no more often for who misses much', async () => {
+    vi.mocked(syncService.sync).mockResolvedValue(false);
+    for (let second = 0; second < 25; second += 1) {
+      synchroniseSoon();
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+    expect(syncService.sync).toHaveBeenCalledOnce();
+    await comeBack();
+    expect(syncService.sync).toHaveBeenCalledTimes(2);
+
+    // What is missed while one runs is not in its answer.
+    vi.mocked(syncService.sync).mockImplementationOnce(async () => {
+      synchroniseSoon();
+      return true;
+    });
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(syncService.sync).toHaveBeenCalledTimes(4);
+  });
 });

@@ -18,6 +18,7 @@ import { downloadAttachment } from './attachments';
 import type { HandlerNeeds } from './needs';
 import { notifyOfMessage } from './notices';
 import { showInOpenConversation, showTranslation } from './openMessages';
+import { orFetchLater } from './orFetchLater';
 
 export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise<void> {
   const { get } = needs;
@@ -27,9 +28,10 @@ export async function newMessage(needs: HandlerNeeds, payload: unknown): Promise
     listMeetingMessage(needs, message);
     return;
   }
-  const row = await messagesService.receiveMessage(message);
+  const row = await orFetchLater(() => messagesService.receiveMessage(message));
   if (!row) return;
-  notifyOfMessage(message, get().currentConversation?.id ?? null);
+  // The service repeats what it has no receipt of, though the person may have read it elsewhere by now.
+  if (!row.read) notifyOfMessage(message, get().currentConversation?.id ?? null);
   await showInOpenConversation(needs, [row]);
   needs.catchUp([row]);
   void showTranslation(needs.set, row);
@@ -54,7 +56,7 @@ export async function pendingMessages(needs: HandlerNeeds, payload: unknown): Pr
       if (isMeetingMessage(message)) {
         listMeetingMessage(needs, message);
       } else {
-        const row = await messagesService.receiveMessage(message);
+        const row = await orFetchLater(() => messagesService.receiveMessage(message));
         if (row) rows.push(row);
       }
       // Also what has no place here: otherwise it would come again with every connection.

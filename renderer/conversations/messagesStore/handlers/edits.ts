@@ -7,6 +7,7 @@ import { messagesService } from '../../messages';
 import { changeMessage, withoutMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
 import { showTranslation } from './openMessages';
+import { orFetchLater } from './orFetchLater';
 
 export async function messageEdited(
   needs: HandlerNeeds,
@@ -16,7 +17,7 @@ export async function messageEdited(
   const { message_id: id } = edit;
   if (!id) return;
   logger.messaging.log('Mensaje editado:', id);
-  const changes = await messagesService.handleMessageEdited(id, edit);
+  const changes = await orFetchLater(() => messagesService.handleMessageEdited(id, edit));
   set(({ messages }) => ({ messages: changeMessage(messages, id, changes) }));
   void get().refreshConversationOf(id);
   const corrected = await messagesService.getMessage(id);
@@ -29,7 +30,7 @@ export async function messageDeleted(
 ): Promise<void> {
   if (!id) return;
   logger.messaging.log('Mensaje borrado:', id);
-  await messagesService.handleMessageDeleted(id);
+  await orFetchLater(() => messagesService.handleMessageDeleted(id));
   set(({ messages }) => ({ messages: withoutMessage(messages, id) }));
   void get().refreshConversationOf(id);
 }

@@ -1,6 +1,8 @@
+import i18next from 'i18next';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../../../bridge';
 import { i18nReady } from '../../../core/language';
+import * as notices from '../../../core/notices';
 import { type MessagingEvents, messagingSocketService } from '../../../core/sockets';
 import { signInAs } from '../../../core/testing';
 import { ContactsStore } from '../../../people';
@@ -208,6 +210,41 @@ it('has a meeting fetched that the list lacks, unless a synchronisation could no
   lastSyncTime(Date.now() - 1000);
   await hear('new_message', ofMeeting);
   expect(ask).toHaveBeenCalledTimes(3);
+});
+
+it('has fetched later what a full disk did not take, and says so once until there was room', async () => {
+  const ask = vi.fn();
+  synchroniseSoon.handIn(ask);
+  const tell = vi.spyOn(notices, 'showErrorNotice').mockReturnValue();
+  const notify = vi.spyOn(notices, 'showNotification').mockResolvedValue();
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const isFull = async () => {
+    throw new Error('SqliteError: database or disk is full');
+  };
+  vi.mocked(messagesService.receiveMessage).mockImplementation(isFull);
+  vi.spyOn(messagesService, 'handleMessageEdited').mockImplementation(isFull);
+  vi.spyOn(messagesService, 'handleMessageDeleted').mockImplementation(isFull);
+  await expect(hear('new_message', fromBea)).rejects.toThrow();
+  await expect(hear('message_edited', { message_id: 'm1', new_text: 'Hola' })).rejects.toThrow();
+  await expect(hear('message_deleted', { message_id: 'm1' })).rejects.toThrow();
+  await hear('pending_messages', { messages: [fromBea] });
+  expect(ask).toHaveBeenCalledTimes(4);
+  expect(messagingSocketService.sendMessageDelivered).not.toHaveBeenCalled();
+  expect(tell).toHaveBeenCalledExactlyOnceWith(i18next.t('errors.diskFull'));
+  expect(notify).toHaveBeenCalledOnce();
+
+  const lastSyncTime = Date.now() + 1000;
+  vi.spyOn(syncService, 'getState').mockReturnValue({ lastSyncTime } as never);
+  hasFocus.mockReturnValue(true);
+  await expect(hear('new_message', fromBea)).rejects.toThrow();
+  expect(tell).toHaveBeenCalledTimes(2);
+  expect(notify).toHaveBeenCalledOnce();
+});
+
+it('tells nobody again of what they have read elsewhere', async () => {
+  vi.mocked(messagesService.receiveMessage).mockResolvedValue(row('m1', { is_local: 0, read: 1 }));
+  await hear('new_message', fromBea);
+  expect(messageNotification.showMessageNotification).not.toHaveBeenCalled();
 });
 
 describe('waiting messages', () => {
