@@ -18,6 +18,10 @@ export function createNoticeTurns() {
       return true;
     },
 
+    newest(about: string): Notice | undefined {
+      return [...(open.get(about) ?? [])].at(-1);
+    },
+
     /** The earlier ones go once the desktop has taken this one: some refuse the same words so soon. */
     add(notice: Notice, about: string): void {
       const notices = open.get(about) ?? new Set();

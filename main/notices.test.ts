@@ -103,6 +103,15 @@ describe('a notice', () => {
       ['shown', false],
       ['shown', false],
     ]);
+    // Some desktops need to know which one it follows. That of Ben stands for itself.
+    const [first, second, third] = shell.notifications;
+    expect(shell.notifications.map(({ options }) => options.inPlaceOf)).toEqual([
+      undefined,
+      first,
+      second,
+      undefined,
+      third,
+    ]);
     await shell.ask(main, 'cerrar-los-avisos', 'Ana');
     expect(shell.notifications.slice(3).map(({ state }) => state)).toEqual(['shown', 'closed']);
   });

@@ -28,6 +28,7 @@ export function registerNotices(shell: DesktopShell, needs: NoticeNeeds): void {
     const notice = shell.notices.create({
       ...options,
       silent: silent || (about !== undefined && !turns.maySound(about)),
+      inPlaceOf: about === undefined ? undefined : turns.newest(about),
       icon: windowsIcon(shell),
       openLabel: needs.openLabel(),
     });

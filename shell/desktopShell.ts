@@ -246,6 +246,8 @@ export interface NoticeOptions {
   title: string;
   body: string;
   silent: boolean;
+  /** An earlier one about the same, for desktops that show the next one only in its place. It closes then. */
+  inPlaceOf?: Notice;
   /** Somebody waits: it shows also where the person wants no notices for now. */
   isUrgent?: boolean;
   /** Path of a picture file. */

@@ -1,6 +1,6 @@
 import { defineInterface } from 'dbus-native';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { NoticeControl, NoticeOptions } from '../desktopShell';
+import type { Notice, NoticeControl, NoticeOptions } from '../desktopShell';
 import { connectToBus, type MessageBus } from './messageBus';
 import { createNoticeControl, NOTIFICATIONS } from './notices';
 import { startTestBus, type TestBus } from './testBus';
@@ -87,6 +87,43 @@ it('withdraws all at once, also those that are only listed, but for those that h
   expect(await notices.closeAll()).toBe(0);
 });
 
+it("under GNOME takes an earlier one's place, with its number", async () => {
+  const server = await startServer({ name: 'gnome-shell', capabilities: [] });
+  const seen: string[] = [];
+  const tell = (body: string, inPlaceOf?: Notice) => {
+    const notice = notices.create({ ...message, body, inPlaceOf });
+    notice.on('click', () => seen.push(`click ${body}`));
+    notice.on('close', () => seen.push(`close ${body}`));
+    notice.show();
+    return notice;
+  };
+  const first = tell('1');
+  // The desktop has not taken the first one yet.
+  const second = tell('2', first);
+  await vi.waitFor(() => expect(seen).toEqual(['close 1']));
+  tell('3', second);
+  await vi.waitFor(() => expect(seen).toEqual(['close 1', 'close 2']));
+  expect((await server.shown(3)).map(({ replaced }) => replaced)).toEqual([0, 1, 1]);
+
+  // The number is no longer theirs.
+  first.close();
+  second.close();
+  expect(await notices.closeAll()).toBe(1);
+  expect(server.withdrawn).toEqual([1]);
+  tell('4', second);
+  expect((await server.shown(4))[3]).toMatchObject({ replaced: 0 });
+  server.emit.ActionInvoked?.(4, 'default');
+  await vi.waitFor(() => expect(seen.slice(2)).toEqual(['close 3', 'click 4', 'close 4']));
+});
+
+it('on other desktops stands beside an earlier one', async () => {
+  const server = await startServer({ name: 'Plasma', capabilities: [] });
+  const first = notices.create(message);
+  first.show();
+  show({ ...message, inPlaceOf: first });
+  expect((await server.shown(2)).map(({ replaced }) => replaced)).toEqual([0, 0]);
+});
+
 it('can be pressed in the list of a desktop that needs to be told so, and goes with the press', async () => {
   const server = await startServer({ capabilities: ['actions', 'x-kde-display-appname'] });
   show({ ...message, isUrgent: true });
@@ -132,7 +169,11 @@ function show(options: NoticeOptions): string[] {
 }
 
 /** The part of a desktop that shows notices, numbered from 1. */
-async function startServer(options: { capabilities: string[]; clickAtOnce?: boolean }) {
+async function startServer(options: {
+  capabilities: string[];
+  name?: string;
+  clickAtOnce?: boolean;
+}) {
   const received: Record<string, unknown>[] = [];
   const withdrawn: number[] = [];
   const server = defineInterface({
@@ -143,6 +184,15 @@ async function startServer(options: { capabilities: string[]; clickAtOnce?: bool
     },
     methods: {
       GetCapabilities: { out: { names: 'as' }, handler: () => options.capabilities },
+      GetServerInformation: {
+        out: { name: 's', vendor: 's', version: 's', specification: 's' },
+        handler: () => ({
+          name: options.name ?? '',
+          vendor: '',
+          version: '',
+          specification: '1.2',
+        }),
+      },
       Notify: {
         in: {
           app: 's',
@@ -158,7 +208,7 @@ async function startServer(options: { capabilities: string[]; clickAtOnce?: bool
         handler(notice) {
           received.push(notice);
           // Right behind the answer, in the same packet.
-          const id = received.length;
+          const id = notice.replaced || received.length;
           if (options.clickAtOnce)
             process.nextTick(() => server.emit.ActionInvoked?.(id, 'default'));
           return id;

@@ -22,17 +22,17 @@ export function createNoticeControl(
   needs: { appName: string; icon?: string; desktopEntry: string },
 ): NoticeControl {
   const shown = new Map<number, NoticeEvents>();
-  /** How to withdraw each, also those that the desktop has not taken yet. */
-  const open = new Set<() => Promise<void>>();
+  /** Also those that the desktop has not taken yet, with the numbers that it gives them. */
+  const open = new Map<Notice, Promise<number | null>>();
   let server = '';
-  /** What the present server can do. */
-  let capabilities: Promise<string[]> | undefined;
+  /** What the present server can do, and what it is. */
+  let knowledge: Promise<[can: string[], information: string[]]> | undefined;
 
   const { service, path, interface: on } = NOTIFICATIONS;
   bus.followService(service, (owner) => {
     const lost = server ? [...shown.values()] : [];
     server = owner;
-    capabilities = undefined;
+    knowledge = undefined;
     if (lost.length === 0) return;
     // A server that ends or is replaced says nothing of the notices that go with it.
     shown.clear();
@@ -67,12 +67,25 @@ export function createNoticeControl(
     if (forget(id)) await bus.call(NOTIFICATIONS, 'CloseNotification', 'u', id).catch(() => {});
   }
 
-  async function send(notice: NoticeOptions): Promise<number> {
-    capabilities ??= bus.call<string[]>(NOTIFICATIONS, 'GetCapabilities').catch(() => {
-      capabilities = undefined;
+  async function withdrawNotice(notice: Notice): Promise<void> {
+    const id = await open.get(notice); // one can be closed before the desktop has named it
+    // By now the next one can stand in its place, with its number.
+    if (id && open.has(notice)) await withdraw(id);
+  }
+
+  function ask(question: 'GetCapabilities' | 'GetServerInformation'): Promise<string[]> {
+    return bus.call<string[]>(NOTIFICATIONS, question).catch(() => {
+      knowledge = undefined;
       return [];
     });
-    const can = await capabilities;
+  }
+
+  async function send(notice: NoticeOptions): Promise<number> {
+    knowledge ??= Promise.all([ask('GetCapabilities'), ask('GetServerInformation')]);
+    const [can, [name]] = await knowledge;
+    // Once the notice that it shows is withdrawn, GNOME leaves those that wait behind it unseen.
+    const replaced =
+      name === 'gnome-shell' && notice.inPlaceOf && (await open.get(notice.inPlaceOf));
     const text = shorten(notice.body, LONGEST_BODY);
     const body = can.includes('body-markup') ? escapeMarkup(text) : text;
     const icon = notice.icon ?? needs.icon;
@@ -92,7 +105,7 @@ export function createNoticeControl(
       'Notify',
       'susssasa{sv}i',
       needs.appName,
-      0,
+      replaced || 0,
       '',
       shorten(notice.title, LONGEST_TITLE),
       body,
@@ -106,16 +119,11 @@ export function createNoticeControl(
     isSupported: () => server !== '' || bus.canStart(service),
     create(options): Notice {
       const events: NoticeEvents = createListeners();
-      let sent: Promise<number | null> = Promise.resolve(null);
-      const withdrawThis = async () => {
-        const id = await sent; // one can be closed before the desktop has named it
-        if (id !== null) await withdraw(id);
-      };
       const notice: Notice = {
         show() {
-          open.add(withdrawThis);
-          sent = send(options).then(
+          const sent = send(options).then(
             (id) => {
+              forget(id); // the one in whose place it stands
               shown.set(id, events);
               events.fire('shown');
               return id;
@@ -125,17 +133,17 @@ export function createNoticeControl(
               return null;
             },
           );
+          open.set(notice, sent);
         },
-        close: () => void withdrawThis(),
+        close: () => void withdrawNotice(notice),
         on: events.on as Notice['on'],
       };
-      for (const end of ['close', 'failed'] as const)
-        events.on(end, () => open.delete(withdrawThis));
+      for (const end of ['close', 'failed'] as const) events.on(end, () => open.delete(notice));
       return notice;
     },
     async closeAll() {
-      const all = [...open];
-      await Promise.all(all.map((withdrawOne) => withdrawOne()));
+      const all = [...open.keys()];
+      await Promise.all(all.map(withdrawNotice));
       return all.length;
     },
   };
