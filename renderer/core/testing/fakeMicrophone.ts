@@ -4,11 +4,18 @@ import { vi } from 'vitest';
 export function fakeMicrophone() {
   const microphone = {
     isOpen: false,
+    /** What the system lists. */
+    devices: [{ kind: 'audioinput' }],
     /** Of every frequency, from 0 to 255. */
     loudness: 0,
     /** How the system answers who asks for it. */
     grant: async () => {},
     recorder: undefined as FakeRecorder | undefined,
+    /** As the engine ends its track. */
+    lose() {
+      microphone.isOpen = false;
+      track.onended?.();
+    },
   };
 
   class FakeRecorder {
@@ -52,6 +59,7 @@ export function fakeMicrophone() {
   }
 
   const track = {
+    onended: undefined as (() => void) | undefined,
     stop() {
       microphone.isOpen = false;
     },
@@ -64,6 +72,7 @@ export function fakeMicrophone() {
       microphone.isOpen = true;
       return { getTracks: () => [track] };
     },
+    enumerateDevices: async () => microphone.devices,
   };
   vi.stubGlobal(
     'navigator',

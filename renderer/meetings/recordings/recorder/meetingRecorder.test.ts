@@ -109,14 +109,32 @@ it('tries a chunk again, and stops once the disk takes no more', async () => {
   expect(notice()).toBe(texts.chat.saveFailed);
 });
 
-it('keeps what it has when the microphone is pulled out, and says so', async () => {
+it.each([
+  ['the recorder stops', () => microphone.recorder?.stop()],
+  ['its track ends', () => microphone.lose()],
+  ['only the list shows it', () => (microphone.devices = [{ kind: 'audiooutput' }])],
+])('keeps what it has when the microphone goes and %s, and says so', async (_sign, pullOut) => {
   await MeetingRecorder.empezar('a');
   await hear('one ');
-  microphone.recorder?.stop();
-  await pass(1);
+  pullOut();
+  await pass(6);
   expect([MeetingRecorder.comoVa().grabando, file]).toEqual([false, 'one end']);
   expect(writes.at(-1)).toBe('state = ? guardada ');
   expect(notice()).toBe(texts.call.deviceError);
+});
+
+it('asks for no microphone while it is paused, and misses none once it has ended', async () => {
+  const ask = vi.spyOn(navigator.mediaDevices, 'enumerateDevices');
+  await MeetingRecorder.empezar('a');
+  MeetingRecorder.pausar();
+  await pass(60);
+  expect(ask).not.toHaveBeenCalled();
+  MeetingRecorder.reanudar();
+  const end = MeetingRecorder.parar();
+  microphone.lose();
+  await end;
+  microphone.lose();
+  expect(notice()).toBeUndefined();
 });
 
 it('waits for a call, but not for one that the person overrules', async () => {
