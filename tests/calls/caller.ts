@@ -15,7 +15,7 @@ import { startTavio, type Tavio } from '../tavio';
 export const PATIENCE = { timeout: 60_000, interval: 200 };
 const TEXTS = { de, es, fr };
 
-interface ListeningPage extends Window {
+export interface ListeningPage extends Window {
   /** Everything that plays in this window, or did. */
   players: HTMLAudioElement[];
   /** Every microphone and camera that this window has opened. */
