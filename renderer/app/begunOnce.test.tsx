@@ -143,6 +143,7 @@ beforeEach(async () => {
           outgoing: true,
           status: 'ringing',
           with: { id: 'berta' },
+          created_at: new Date().toISOString(),
         })),
       },
     }),

@@ -223,11 +223,12 @@ describe.each(KINDS)('%s', (_name, kind) => {
 });
 
 describe('a video call whose window had to leave before the service answered', () => {
-  const placed = { id: 's1', outgoing: true, with: { id: 'ben' } };
-  const answered = () => ({
-    ...placed,
-    status: 'active',
-    created_at: new Date(Date.now()).toISOString(),
+  const call = (status: string) => ({
+    id: 's1',
+    outgoing: true,
+    with: { id: 'ben' },
+    status,
+    created_at: new Date().toISOString(),
   });
   const openWindow = () =>
     openCallWindow({
@@ -242,24 +243,21 @@ describe('a video call whose window had to leave before the service answered', (
       targetLanguage: '',
     });
 
-  it.each([
-    ['rings', () => ({ ...placed, status: 'ringing' })],
-    ['was answered', answered],
-  ])('is ended when it %s', async (_how, call) => {
+  it.each(['ringing', 'active'])('is ended when it is %s', async (status) => {
     await openWindow();
     service.replies['GET /calls/history'] = { body: { calls: [] } };
     service.replies['POST /calls/end'] = {};
     callWindow.vanish();
     await pass(4000);
     // The service was slow.
-    service.replies['GET /calls/history'] = { body: { calls: [call()] } };
+    service.replies['GET /calls/history'] = { body: { calls: [call(status)] } };
     await pass(10_000);
     expect(heardOf('/calls/end')).toEqual(['s1']);
   });
 
   it('goes on where the person has taken it up at another device', async () => {
     await openWindow();
-    service.replies['GET /calls/history'] = { body: { calls: [answered()] } };
+    service.replies['GET /calls/history'] = { body: { calls: [call('active')] } };
     tellCallGoesOnElsewhere('s1');
     await pass(100);
     callWindow.vanish();

@@ -58,26 +58,39 @@ it('says why somebody can not be called', async () => {
 });
 
 describe('a call whose id never arrived', () => {
-  const call = { id: 'lost', outgoing: true, status: 'ringing', with: { id: 'ben' } };
+  const [sentAt, failedAt] = [100_000, 115_000];
+  const call = (more: object) => ({
+    id: 'lost',
+    outgoing: true,
+    status: 'ringing',
+    with: { id: 'ben' },
+    created_at: new Date(sentAt).toISOString(),
+    ...more,
+  });
+  const placedAt = (time: number) => ({ created_at: new Date(time).toISOString() });
   const others = [
-    { ...call, id: 'to eva', with: { id: 'eva' } },
-    { ...call, id: 'from ben', outgoing: false },
-    { ...call, id: 'over', status: 'ended' },
-    { ...call, id: 'at another device', status: 'active', created_at: '2026-01-01T08:00:00Z' },
+    call({ id: 'to eva', with: { id: 'eva' } }),
+    call({ id: 'from ben', outgoing: false }),
+    call({ id: 'over', status: 'ended' }),
+    ...['ringing', 'active'].flatMap((status) => [
+      call({ id: 'at the phone before', status, ...placedAt(sentAt - 20_000) }),
+      call({ id: 'with the phone instead', status, ...placedAt(failedAt + 6000) }),
+    ]),
   ];
 
   it.each([
-    ['rings', call],
-    ['was answered', { ...call, status: 'active', created_at: new Date().toISOString() }],
-  ])('is hung up, as soon as the service can be asked, and none beside it: %s', async (_, lost) => {
+    ['rings', {}],
+    ['was answered', { status: 'active' }],
+    ['reached a service late whose clock is ahead', placedAt(failedAt + 4000)],
+  ])('is hung up, as soon as the service can be asked, and none beside it: %s', async (_, more) => {
     let isReachable = false;
     service.replies['GET /calls/history'] = () => {
-      const reply = isReachable ? { body: { calls: [...others, lost] } } : { status: 503 };
+      const reply = isReachable ? { body: { calls: [...others, call(more)] } } : { status: 503 };
       isReachable = true;
       return reply;
     };
     service.replies['POST /calls/end'] = {};
-    expect(await endLostCall('ben', undefined, Date.now())).toBe(true);
+    expect(await endLostCall('ben', { sentAt, failedAt })).toBe(true);
     const ends = service.requests.filter((request) => request.call === 'POST /calls/end');
     expect(ends.map(({ body }) => body)).toMatchObject([{ call_session_id: 'lost' }]);
   });
@@ -86,9 +99,9 @@ describe('a call whose id never arrived', () => {
     let isLost = true;
     service.replies['GET /calls/history'] = () => {
       isLost = false;
-      return { body: { calls: [call] } };
+      return { body: { calls: [call({})] } };
     };
-    expect(await endLostCall('ben', () => isLost)).toBe(false);
+    expect(await endLostCall('ben', { sentAt, failedAt }, () => isLost)).toBe(false);
     expect(service.count('POST /calls/end')).toBe(0);
   });
 });

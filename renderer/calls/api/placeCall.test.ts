@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { markTokenRestored } from '../../core/session';
 import { fakeService, signInAs } from '../../core/testing';
 import type { CallAnswer } from './callService';
+import type { LostRequest } from './endLostCall';
 import { type CallOrder, placeCall } from './placeCall';
 
 type Placed = { id: string };
@@ -13,7 +14,7 @@ const PLACED = { success: true, data: { id: 's1' } } as const;
 
 let outcome: ReturnType<CallOrder<Placed>['outcome']>;
 let ended: string[];
-let looked: number;
+let looked: LostRequest[];
 let hasNewCall: boolean;
 
 beforeEach(() => {
@@ -22,10 +23,11 @@ beforeEach(() => {
   signInAs('ana');
   outcome = 'awaited';
   ended = [];
-  looked = 0;
+  looked = [];
   hasNewCall = false;
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
@@ -41,8 +43,8 @@ function place(answers: CallAnswer<Placed>[], meanwhile = () => {}) {
     request,
     outcome: () => outcome,
     end: async ({ id }) => ended.push(id),
-    async endLost(isLost) {
-      if (isLost()) looked += 1;
+    async endLost(request, isLost) {
+      if (isLost()) looked.push(request);
       return false;
     },
     hasNewCall: () => hasNewCall,
@@ -90,14 +92,21 @@ it.each([
 
 it('looks for a call whose answer got lost, unless the person calls anew', async () => {
   await expect(place([LOST]).placed).rejects.toThrow(LOST.error);
-  expect(looked).toBe(1);
+  expect(looked).toHaveLength(1);
   await expect(place([REFUSED]).placed).rejects.toThrow(REFUSED.error);
-  expect(looked).toBe(1);
+  expect(looked).toHaveLength(1);
   outcome = 'given up';
   expect(await place([LOST]).placed).toBeNull();
   hasNewCall = true;
   expect(await place([LOST]).placed).toBeNull();
-  expect(looked).toBe(2);
+  expect(looked).toHaveLength(2);
+});
+
+it('takes no call for a lost one that was placed while this computer slept', async () => {
+  vi.useFakeTimers({ now: 0 });
+  const { placed } = place([LOST], () => vi.setSystemTime(3_600_000));
+  await expect(placed).rejects.toThrow(LOST.error);
+  expect(looked).toEqual([{ sentAt: 0, failedAt: 0 }]);
 });
 
 it('takes back what the desktop says of a call of theirs that was missed', async () => {

@@ -88,10 +88,19 @@ it('leaves a call that it gets into after the person has hung up', async () => {
 
 it('rings on at nobody when it never learns that it has begun a call', async () => {
   vi.useFakeTimers();
-  const begun = { id: 's1', outgoing: true, status: 'ringing', group_id: 'g1' };
+  const created_at = new Date().toISOString();
+  const begun = { id: 's1', outgoing: true, status: 'ringing', group_id: 'g1', created_at };
+  const atAnotherDevice = { ...begun, id: 's3', created_at: '2026-01-01T08:00:00Z' };
   service.replies[JOIN] = 'no answer';
   service.replies['GET /calls/history'] = {
-    body: { calls: [{ ...begun, id: 's0', status: 'ended' }, { ...begun, group_id: 'g2' }, begun] },
+    body: {
+      calls: [
+        { ...begun, id: 's0', status: 'ended' },
+        { ...begun, group_id: 'g2' },
+        atAnotherDevice,
+        begun,
+      ],
+    },
   };
   const isJoined = call().joinGroupCall('g1');
   await vi.advanceTimersByTimeAsync(10_000);

@@ -8,4 +8,4 @@ export {
 export { formatClock } from './formatClock';
 export { formatLastSeen } from './formatLastSeen';
 export { localTimeZone } from './localTimeZone';
-export { ageOfMessage, learnServiceClock, serviceNow } from './serviceClock';
+export { ageOfMessage, learnServiceClock, SAME_CLOCK_MS, serviceNow } from './serviceClock';

@@ -3,7 +3,7 @@ import { storage } from '../storage';
 /** For the windows that open next, and for a start without a network. */
 const LEAD_KEY = 'tavio.serviceClockLead';
 /** Answers tell whole seconds and take a moment to arrive: clocks that differ less than this agree. */
-const SAME_CLOCK_MS = 5000;
+export const SAME_CLOCK_MS = 5000;
 /** No certificate would hold for a clock that is further off: what tells such a time means something else. */
 const MAX_LEAD_MS = 365 * 24 * 3_600_000;
 
