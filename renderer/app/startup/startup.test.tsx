@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { syncService, useMessagesStore } from '../../conversations';
+import { onPartStored, syncService, useMessagesStore } from '../../conversations';
 import { noticeStore } from '../../core/notices';
 import { AuthStore, type UserRecord } from '../../core/session';
 import { callSocketService } from '../../core/sockets';
@@ -154,6 +154,28 @@ it('shows the stored chats although the service takes every request and answers 
   await openWindow();
   await signIn(ANA);
   expect(started).toHaveBeenCalledOnce();
+});
+
+it('shows the chats of a long synchronisation while the rest is on its way, and no empty list', async () => {
+  let end = (_isSynced: boolean) => {};
+  vi.mocked(syncService.sync).mockReturnValue(new Promise((resolve) => (end = resolve)));
+  await openWindow();
+  await signIn(ANA);
+  // Its first part may hold only what the list leaves out.
+  await act(async () => onPartStored());
+  expect(started).not.toHaveBeenCalled();
+
+  const chat = { id: 'ana_ben', user_id: 'ben', username: 'ben', last_message_time: 1 };
+  vi.mocked(useMessagesStore.getState().loadConversations).mockImplementation(async () =>
+    useMessagesStore.setState({ conversations: [chat] }),
+  );
+  await act(async () => onPartStored());
+  expect(started).toHaveBeenCalledOnce();
+  const lists = vi.mocked(useMessagesStore.getState().loadConversations).mock.calls.length;
+  await act(async () => onPartStored());
+  expect(useMessagesStore.getState().loadConversations).toHaveBeenCalledTimes(lists + 1);
+  await act(async () => end(true));
+  useMessagesStore.setState({ conversations: [] });
 });
 
 it('shows what the first synchronisation brings also in the chat that is open by then', async () => {

@@ -2,6 +2,7 @@ import {
   clearFirstLoadFailed,
   languageDetection,
   markFirstLoadFailed,
+  onPartStored,
   setPreferredLanguageGetter,
   syncService,
   useMessagesStore,
@@ -70,6 +71,13 @@ async function start(
     return value;
   }
 
+  /** What this computer holds is there to read, whatever the service still has to tell. */
+  async function showStored(loadList: () => Promise<void>): Promise<void> {
+    await still(GroupsStore.getState().loadGroups());
+    await still(loadList());
+    if (useMessagesStore.getState().conversations.length > 0) markStartupDone();
+  }
+
   try {
     setPreferredLanguageGetter(() => AuthStore.getState().user?.preferredLanguage);
     // While there is nothing yet to press.
@@ -84,10 +92,8 @@ async function start(
     repairReadState(accountId);
     await still(repairSelfChat(accountId));
     await still(syncService.init(accountId));
-    // What this computer holds is there to read, whether the service answers or not.
-    await still(GroupsStore.getState().loadGroups());
-    await still(useMessagesStore.getState().loadConversations());
-    if (useMessagesStore.getState().conversations.length > 0) markStartupDone();
+    await showStored(() => useMessagesStore.getState().loadConversations());
+    onPartStored.handIn(() => void showStored(showNews).catch(() => {}));
 
     await still(callSocketService.connect());
     const kind = syncService.needsFullSync() ? 'completa' : 'incremental';

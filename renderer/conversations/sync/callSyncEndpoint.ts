@@ -1,7 +1,8 @@
-import { SYNC_TIMEOUT_MS } from '../../core/constants';
+import { API_URL, SYNC_TIMEOUT_MS } from '../../core/constants';
 import { logger } from '../../core/log';
-import { asRecord, requestService } from '../../core/net';
+import { asRecord, fetchFile, safeJsonParse, serviceHeaders } from '../../core/net';
 import { getAuthToken } from '../../core/session';
+import { readInPieces } from '../files';
 import type { SyncResponse } from './syncAnswer';
 
 export const FULL_SYNC = '*';
@@ -25,17 +26,22 @@ export async function callSyncEndpoint(
     if (!getAuthToken()) throw new Error('No hay token de autenticacion');
     const { messagesLimit = 50, includeMediaMetadata = true, pageSize = 100 } = options;
     const { conversationsCursor = null } = options;
-    const answer = await requestService('/sync', {
-      method: 'POST',
-      body: {
-        sync_token: syncToken,
-        resource_types: resourceTypes,
-        options: { messagesLimit, includeMediaMetadata, conversationsCursor, pageSize },
+    const answer = await fetchFile(
+      `${API_URL}/sync`,
+      {
+        method: 'POST',
+        headers: serviceHeaders(),
+        body: JSON.stringify({
+          sync_token: syncToken,
+          resource_types: resourceTypes,
+          options: { messagesLimit, includeMediaMetadata, conversationsCursor, pageSize },
+        }),
       },
-      timeoutMs: SYNC_TIMEOUT_MS,
-    });
-    if (!answer.ok) throw await readRefusal(answer);
-    const body: unknown = await answer.json();
+      SYNC_TIMEOUT_MS,
+    );
+    // On a slow line the messages of years take as long as they keep coming.
+    const body = safeJsonParse(await (await readInPieces(answer)).text());
+    if (!answer.ok) throw readRefusal(answer.status, body);
     if (!body) throw new Error('No se recibio respuesta del servidor');
     return (asRecord(body).data ?? body) as SyncResponse;
   } catch (error) {
@@ -44,8 +50,8 @@ export async function callSyncEndpoint(
   }
 }
 
-async function readRefusal(answer: Response): Promise<Error> {
-  const { error, message } = asRecord(await answer.json().catch(() => null));
-  const isTokenInvalid = error === SYNC_TOKEN_INVALID || answer.status === 410;
-  return new Error(isTokenInvalid ? SYNC_TOKEN_INVALID : `${message || `HTTP ${answer.status}`}`);
+function readRefusal(status: number, body: unknown): Error {
+  const { error, message } = asRecord(body);
+  const isTokenInvalid = error === SYNC_TOKEN_INVALID || status === 410;
+  return new Error(isTokenInvalid ? SYNC_TOKEN_INVALID : `${message || `HTTP ${status}`}`);
 }

@@ -6,6 +6,7 @@ import {
   meetingChatListRows,
   readMeetingConversations,
 } from '../meetingChats';
+import { onPartStored } from '../neededFromAbove';
 import { syncKeyNames, syncService } from './index';
 
 const CALL = 'POST /sync';
@@ -89,6 +90,8 @@ it('fetches everything again into another database, whenever one takes the place
 
 it('fetches everything page by page, and then only what has changed', async () => {
   const meeting = (id: string) => ({ id, title: id, state: 'live' });
+  const shown: string[][] = [];
+  onPartStored.handIn(() => shown.push(readMeetingConversations('ana').map(({ id }) => id)));
   answerInTurn(
     full({ has_more: true, conversations_cursor: 'c1', meetings: [meeting('a')] }),
     full({ meetings: [meeting('b')], sync_token: 't9' }),
@@ -96,6 +99,8 @@ it('fetches everything page by page, and then only what has changed', async () =
   );
   expect(await syncService.sync(['all'], { messagesLimit: 50 })).toBe(true);
   expect(tokenOf('ana')).toBe('t9');
+  // The rest is shown by who waits for all of it.
+  expect(shown).toEqual([['a']]);
   expect(readMeetingConversations('ana').map(({ id }) => id)).toEqual(['a', 'b']);
   await syncService.init('ana');
   expect(await syncService.sync()).toBe(true);
@@ -193,6 +198,40 @@ describe('with a token', () => {
     const listed = await meetingChatListRows('ana');
     expect(listed.map(({ id }) => id).toSorted()).toEqual(['meeting_a', 'meeting_c']);
   });
+});
+
+it.each([
+  ['keeps coming slowly', [40, 40, 40], true],
+  ['never begins', [], false],
+  ['stops in the middle', [40, 61], false],
+])('takes an answer that %s', async (_name, waits, isWhole) => {
+  vi.useFakeTimers();
+  const text = JSON.stringify(full().body);
+  const piece = Math.ceil(text.length / 3);
+  vi.stubGlobal('fetch', async (_address: string, { signal }: RequestInit) => {
+    const broken = new Promise<never>((_resolve, reject) =>
+      signal?.addEventListener('abort', () => reject(signal.reason)),
+    );
+    if (waits.length === 0) return broken;
+    const pieces = waits.entries();
+    return new Response(
+      new ReadableStream({
+        async pull(body) {
+          const { done, value } = pieces.next();
+          if (done) return body.close();
+          const [index, seconds] = value;
+          await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+          body.enqueue(new TextEncoder().encode(text.slice(index * piece, (index + 1) * piece)));
+        },
+      }),
+    );
+  });
+  const run = syncService.sync();
+  await vi.advanceTimersByTimeAsync(130_000);
+  expect(syncService.getState().isSyncing).toBe(false);
+  expect(await run).toBe(isWhole);
+  expect(tokenOf('ana')).toBe(isWhole ? 't1' : null);
+  vi.useRealTimers();
 });
 
 it('runs once at a time', async () => {

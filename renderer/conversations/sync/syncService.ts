@@ -3,6 +3,7 @@ import { currentAccountId, sameAccount } from '../../core/session';
 import { storage } from '../../core/storage';
 import { learnServiceClock, serviceNow } from '../../core/times';
 import { openDatabaseNumber } from '../../store';
+import { onPartStored } from '../neededFromAbove';
 import { applyDeltaSync } from './applyDeltaSync';
 import { applyFullSync } from './applyFullSync';
 import {
@@ -191,6 +192,7 @@ export class SyncService {
       syncToken = answer.sync_token || syncToken;
       conversationsCursor = nextCursor(answer, seenCursors, pages);
       if (!conversationsCursor) break;
+      onPartStored();
       seenCursors.add(conversationsCursor);
       this.updateProgress(Math.min(90, pages * 10), `Sincronizando (pagina ${pages + 1})...`);
     }
