@@ -349,13 +349,15 @@ export function createMessages({ database, nextChange }: DataFile) {
   };
 }
 
-/** The card of a link goes with it. */
+/** The card of a link goes with it; that of the new one names its page. */
 export function correctText(
   content: MessageContent,
   text: string,
 ): MessageContent & { text: string } {
-  const isSameLink = firstLink(text) === firstLink(String(content.text ?? ''));
-  return { ...content, text, ...(!isSameLink && { link_preview: null }) };
+  const link = firstLink(text);
+  if (link === firstLink(String(content.text ?? ''))) return { ...content, text };
+  const domain = link && URL.canParse(link) && new URL(link).hostname.replace(/^www\./, '');
+  return { ...content, text, link_preview: domain ? { url: link, domain } : null };
 }
 
 function parse(row: Row): Message {

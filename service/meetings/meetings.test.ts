@@ -322,17 +322,19 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
 
   const edited = next(bens, 'message_edited');
   expect((await ask(ben, 'PATCH', `/messages/${first.id}`, { content: 'x' })).status).toBe(404);
-  await ask(ana, 'PATCH', `/messages/${first.id}`, { content: 'Buenas' });
-  expect(await edited).toMatchObject({ message_id: first.id, new_text: 'Buenas' });
+  const url = 'https://www.example.com/a';
+  const content = `Buenas: ${url}.`;
+  await ask(ana, 'PATCH', `/messages/${first.id}`, { content });
+  expect(await edited).toMatchObject({ message_id: first.id, new_text: content });
   const history = `/messaging/meetings/${meeting.id}/messages?limit=50&offset=0`;
   expect((await ask(ben, 'GET', history)).body.messages).toMatchObject([
     {
       id: first.id,
       group_id: meeting.id,
-      text: 'Buenas',
+      text: content,
       message_type: 'text',
-      // It went with its link.
-      link_preview: null,
+      // The other card went with its link.
+      link_preview: { url: url, domain: 'example.com' },
     },
   ]);
   expect((await ask(eva, 'GET', history)).status).toBe(404);
@@ -356,7 +358,7 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
 
   const told = next(await open(ben), 'last_read_update');
   bens.emit('message_read', { message_ids: [first.id], meeting_id: meeting.id });
-  await expect.poll(unread).toEqual([[meeting.id, 'Buenas', 0]]);
+  await expect.poll(unread).toEqual([[meeting.id, content, 0]]);
   expect(await told).toMatchObject({
     reader_id: ben.id,
     last_reads: { [`meeting_${meeting.id}`]: expect.any(Number) },

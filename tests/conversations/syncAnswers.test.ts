@@ -100,6 +100,25 @@ describe('everything', () => {
     });
   });
 
+  it('brings a card for each link, which can be opened only there', async () => {
+    await messages.insertMessage(messageRow('a', { text: 'Mira https://a.org' }));
+    await sync('everything', {
+      messages: [
+        message('a', { text: 'Mira https://b.org' }),
+        message('b', { text: 'Hola (https://www.b.org/x)' }),
+        message('c'),
+      ],
+    });
+    const cards = await Promise.all(
+      ['a', 'b', 'c'].map(async (id) => (await row(id)).link_preview),
+    );
+    expect(cards.map((card) => card && JSON.parse(card))).toEqual([
+      { url: 'https://b.org', domain: 'b.org' },
+      { url: 'https://www.b.org/x', domain: 'b.org' },
+      null,
+    ]);
+  });
+
   it('changes of what is stored only what the service knows better', async () => {
     const own = { is_local: 1, sender_id: 'ana' } as const;
     const translated = { translated_text: 'Hola', translated_to: 'es' };

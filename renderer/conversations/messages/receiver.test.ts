@@ -14,6 +14,7 @@ import {
 } from '../languages';
 import { currentUserHelper } from './currentUser';
 import { type IncomingChatMessage, readIncomingMessage } from './incomingMessage';
+import { linkPreviewService } from './linkPreviewService';
 import { messagesService } from './messagesService';
 
 const database = MessagesDatabase.getInstance();
@@ -86,6 +87,20 @@ it.each([
   await messagesService.translateReceived(row as MessageRow);
   const { detected_language, translated_text } = stored.get('m1') ?? {};
   expect([detected_language, translated_text]).toEqual([expected[0], expected[1]]);
+});
+
+it.each([
+  ['takes the place of one that only names the link', 'Mira https://a.org', {}, 'A'],
+  ['is not that of the corrected text', 'Mira https://b.org', {}, undefined],
+  ['changes none that is there', 'Mira https://a.org', { title: 'B' }, 'B'],
+])('a card that comes after its text %s', async (_name, text, fields, title) => {
+  const card = { ...linkPreviewService.addressCard(text), ...fields };
+  const first = (await messagesService.receiveMessage(message)) as MessageRow;
+  stored.set('m1', { ...first, text, link_preview: JSON.stringify(card) });
+  const link_preview = { url: 'https://a.org', title: 'A' };
+  const sent = { ...message, text: 'Mira https://a.org', link_preview };
+  const row = await messagesService.receiveMessage(sent);
+  expect(JSON.parse(row?.link_preview ?? '{}').title).toBe(title);
 });
 
 describe('of somebody in a group who is no contact', () => {

@@ -15,6 +15,7 @@ import {
 import { currentUserHelper } from './currentUser';
 import { createQueue } from './fewAtOnce';
 import { type IncomingChatMessage, toMessageRow } from './incomingMessage';
+import { storedAddressCard } from './linkPreviewService';
 import { inTurn } from './messageTurns';
 import { refreshConversationUsername } from './peerName';
 
@@ -85,7 +86,10 @@ async function completeStored(
   if (!isSame || stored.deleted_at) return null;
   const { file_id, file_url, thumbnail_url, metadata, expires_at } = received;
   const file = { file_id, file_url, thumbnail_url, metadata, expires_at };
-  const known = { ...file, sent_at: sentAt, delivered: received.delivered || null };
+  // A synchronisation brings no card: what stands there may only name the link.
+  const hasCard = stored.link_preview && stored.link_preview !== storedAddressCard(stored.text);
+  const link_preview = hasCard || stored.text !== received.text ? null : received.link_preview;
+  const known = { ...file, link_preview, sent_at: sentAt, delivered: received.delivered || null };
   const news = Object.fromEntries(
     Object.entries(known).filter(
       ([column, value]) => value !== null && value !== stored[column as keyof MessageRow],

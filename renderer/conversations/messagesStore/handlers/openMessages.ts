@@ -1,7 +1,7 @@
 import type { MessageRow } from '../../../../bridge';
 import type { ConversationSummary } from '../../conversationSummary';
 import { messagesService } from '../../messages';
-import { addMessagesToState, changeMessage } from '../messageList';
+import { addMessagesToState, changeMessage, changeMessages } from '../messageList';
 import type { SetState } from '../messagesState';
 import type { HandlerNeeds } from './needs';
 
@@ -22,7 +22,12 @@ export async function showInOpenConversation(
   if (own.length > MOST_AT_ONCE) {
     await get().loadMessages(open.id, false);
   } else {
-    set((state) => (isStillOpen() ? addMessagesToState(state, own) : state));
+    // Those that a synchronisation brought get the cards of their links only now.
+    const cards = new Map(own.map(({ id, link_preview }) => [id, { link_preview }]));
+    set((state) => {
+      if (!isStillOpen()) return state;
+      return addMessagesToState({ ...state, messages: changeMessages(state.messages, cards) }, own);
+    });
   }
 }
 

@@ -67,14 +67,17 @@ it('holds each message once, also what changed while its page was on its way', a
   expect(shown()).toEqual(['t0', 'otra', 't3', 't4']);
 });
 
-it('takes the card of a link away with it', () => {
+it('keeps the card of a link as long as that is there, and names the page of the next one', () => {
   const { subscription, onMessages } = open(0);
   const linkPreview = { url: 'https://a.org', title: 'A' };
-  for (const at of [1, 2]) subscription.hear({ ...message(at, 'Mira https://a.org'), linkPreview });
+  for (const at of [1, 2, 3]) {
+    subscription.hear({ ...message(at, 'Mira https://a.org'), linkPreview });
+  }
   subscription.change({ tipo: 'corregido', id: 'id0001', texto: 'Mirad https://a.org' });
   subscription.change({ tipo: 'corregido', id: 'id0002', texto: 'Mira https://b.org' });
+  subscription.change({ tipo: 'corregido', id: 'id0003', texto: 'Nada' });
   const cards = onMessages.mock.lastCall?.[0].map((shown) => shown.linkPreview);
-  expect(cards).toEqual([linkPreview, undefined]);
+  expect(cards).toEqual([linkPreview, { url: 'https://b.org', domain: 'b.org' }, undefined]);
 });
 
 it('misses no older message when others were deleted meanwhile', async () => {

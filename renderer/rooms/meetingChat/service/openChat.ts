@@ -201,7 +201,9 @@ function findChanges(
 
 function corrected(message: MeetingChatMessage, text: string): MeetingChatMessage {
   const isSameLink = linkPreviewService.haveSameLink(text, message.text);
-  const linkPreview = isSameLink ? message.linkPreview : undefined;
+  const linkPreview = isSameLink
+    ? message.linkPreview
+    : (linkPreviewService.addressCard(text) ?? undefined);
   return { ...message, text, linkPreview, edited: true };
 }
 
