@@ -13,7 +13,13 @@ export {
   endVideoCallWhileLeaving,
   leaveGroupCallWhileLeaving,
 } from './endCallWhileLeaving';
-export { endLostCall, endLostGroupCall, findPlacedCall, waitForLook } from './endLostCall';
+export {
+  endLostCall,
+  endLostGroupCall,
+  findPlacedCall,
+  type LostRequest,
+  waitForLook,
+} from './endLostCall';
 export {
   type GroupCallToJoin,
   groupCallService,

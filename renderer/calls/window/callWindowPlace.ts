@@ -6,12 +6,14 @@ import { showErrorNotice } from '../../core/notices';
 import { isWindowTaken, speakForWindow } from '../../core/sound';
 import { serviceNow } from '../../core/times';
 import { askForPlace } from '../../core/windowPlace';
+import type { PlacedByWindow } from './placedByWindow';
 
 interface ShownCall {
   /** What the window was opened with; without a session for a call that it places itself. */
   record: CallWindowRecord;
   /** By the service's clock. */
   openedAt: number;
+  placed?: PlacedByWindow;
 }
 
 let shown: ShownCall | undefined;
