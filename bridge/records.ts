@@ -103,6 +103,10 @@ export interface NoticeRequest {
   silent?: boolean;
   /** Takes the place of the notice before about the same, and sounds only if that one was a while ago. */
   about?: string;
+  /** The message that it shows. */
+  messageId?: string;
+  /** Another message, which was taken back: this notice only comes where that one's still stands. */
+  insteadOf?: string;
   /** Handed back unchanged to the page when the notice is clicked. */
   navigateTo?: unknown;
   /** Something waits in the main window for an answer: it comes forward, unless it is open already. */

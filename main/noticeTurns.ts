@@ -5,8 +5,8 @@ const QUIET_MS = 10_000;
 
 /** Of several notices about the same thing only the newest stays. */
 export function createNoticeTurns() {
-  /** Those that are there, or on their way, in their order. */
-  const open = new Map<string, Set<Notice>>();
+  /** Those that are there, or on their way, in their order, each with the message that it shows. */
+  const open = new Map<string, Map<Notice, string | undefined>>();
   const soundedAt = new Map<string, number>();
   return {
     /** Whether there has been no sound about it for a while. From now on there has. */
@@ -19,15 +19,19 @@ export function createNoticeTurns() {
     },
 
     newest(about: string): Notice | undefined {
-      return [...(open.get(about) ?? [])].at(-1);
+      return [...(open.get(about)?.keys() ?? [])].at(-1);
+    },
+
+    shows(messageId: string, about: string): boolean {
+      return [...(open.get(about)?.values() ?? [])].at(-1) === messageId;
     },
 
     /** The earlier ones go once the desktop has taken this one: some refuse the same words so soon. */
-    add(notice: Notice, about: string): void {
-      const notices = open.get(about) ?? new Set();
-      open.set(about, notices.add(notice));
+    add(notice: Notice, about: string, messageId?: string): void {
+      const notices = open.get(about) ?? new Map();
+      open.set(about, notices.set(notice, messageId));
       notice.on('shown', () => {
-        for (const earlier of notices) {
+        for (const earlier of notices.keys()) {
           if (earlier === notice) break;
           earlier.close();
         }
@@ -41,7 +45,7 @@ export function createNoticeTurns() {
     },
 
     closeAll(about: string): void {
-      for (const notice of [...(open.get(about) ?? [])]) notice.close();
+      for (const notice of [...(open.get(about)?.keys() ?? [])]) notice.close();
     },
   };
 }

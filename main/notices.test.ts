@@ -116,6 +116,24 @@ describe('a notice', () => {
     expect(shell.notifications.slice(3).map(({ state }) => state)).toEqual(['shown', 'closed']);
   });
 
+  it('comes instead of that of another message only while that one stands there', async () => {
+    const tell = (messageId: string, insteadOf?: string) =>
+      shell.ask(main, 'show-notification', {
+        ...{ title: 'Ana', body: messageId, silent: insteadOf !== undefined, about: 'Ana' },
+        ...{ messageId, insteadOf },
+      });
+    for (const id of ['m1', 'm2', 'm3']) await tell(id);
+    expect(await tell('m1', 'm2')).toBe(false);
+    expect(await tell('m2', 'm3')).toBe(true);
+    expect(await tell('m1', 'm2')).toBe(true);
+    expect(newestNotice().options).toMatchObject({ body: 'm1', silent: true });
+    const open = shell.notifications.filter(({ state }) => state === 'shown');
+    expect(open).toEqual([newestNotice()]);
+    // The person has put it away.
+    newestNotice().close();
+    expect(await tell('m0', 'm1')).toBe(false);
+  });
+
   it('is refused on a desktop without notices', async () => {
     start({ hasNotices: false });
     expect(await shell.ask(main, 'show-notification', { title: 'Ana', body: '' })).toBe(false);

@@ -14,6 +14,8 @@ export interface MessageNotificationRequest {
   isGroup: boolean;
   groupId?: string | null;
   groupName?: string | null;
+  /** A message that was taken back: there is a notice only where its own still stands, and it makes no sound. */
+  insteadOf?: string;
 }
 
 /** Tells the person of a message that they may not see. */
@@ -51,10 +53,12 @@ export class MessageNotification {
       logger.messaging.warn('[MessageNotification] No hay permisos para mostrar notificaciones');
       return;
     }
-    const { senderId, groupId, groupName } = request;
+    const { messageId, insteadOf, senderId, groupId, groupName } = request;
     const chat = { conversationId, senderId, senderUsername, isGroup, groupId, groupName };
     const about = chatNoticeOf(conversationId);
-    await showNotification({ title, body, about, navigateTo: { type: 'message', ...chat } });
+    const navigateTo = { type: 'message', ...chat };
+    const silent = insteadOf !== undefined;
+    await showNotification({ title, body, silent, about, messageId, insteadOf, navigateTo });
   }
 
   cancelNotification(id: string): void {

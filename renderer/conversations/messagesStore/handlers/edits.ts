@@ -6,6 +6,7 @@ import { forgetSenderLanguage } from '../../languages';
 import { messagesService } from '../../messages';
 import { changeMessage, withoutMessage } from '../messageList';
 import type { HandlerNeeds } from './needs';
+import { withdrawFromNotice } from './notices';
 import { showTranslation } from './openMessages';
 import { orFetchLater } from './orFetchLater';
 
@@ -25,14 +26,17 @@ export async function messageEdited(
 }
 
 export async function messageDeleted(
-  { get, set }: HandlerNeeds,
+  needs: HandlerNeeds,
   { message_id: id }: MessagingEvents['message_deleted'],
 ): Promise<void> {
+  const { get, set } = needs;
   if (!id) return;
   logger.messaging.log('Mensaje borrado:', id);
   await orFetchLater(() => messagesService.handleMessageDeleted(id));
   set(({ messages }) => ({ messages: withoutMessage(messages, id) }));
   void get().refreshConversationOf(id);
+  const removed = await messagesService.getMessage(id);
+  if (removed?.is_local === 0) await withdrawFromNotice(needs, removed);
 }
 
 /** Somebody has another name, picture or language now. */

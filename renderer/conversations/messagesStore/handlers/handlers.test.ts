@@ -241,6 +241,31 @@ it('has fetched later what a full disk did not take, and says so once until ther
   expect(notify).toHaveBeenCalledOnce();
 });
 
+it('shows the unread message before one that was taken back in its notice', async () => {
+  vi.spyOn(messagesService, 'handleMessageDeleted').mockImplementation(async (id) => {
+    stored.set(id, { ...(stored.get(id) as MessageRow), deleted_at: 5 });
+  });
+  vi.mocked(messagesService.getMessages).mockImplementation(async () =>
+    [...stored.values()].filter(({ deleted_at }) => !deleted_at),
+  );
+  const group = { group_id: 'g1', conversation_id: 'g1', sender_username: 'bea' };
+  const theirs = { ...group, sender_id: 'bea', is_local: 0 } as const;
+  show(
+    row('read', { ...theirs, read: 1 }),
+    row('before', { ...theirs, message_type: 'image', text: '' }),
+    row('secret', { ...theirs, sent_at: 2000 }),
+    row('after', { ...theirs, sent_at: 3000 }),
+  );
+  setState({ conversations: [{ id: 'g1', user_id: 'g1', username: 'Equipo', is_group: true }] });
+  await hear('message_deleted', { message_id: 'secret' });
+  expect(messageNotification.showMessageNotification).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({
+      ...{ messageId: 'before', insteadOf: 'secret', conversationId: 'g1', groupName: 'Equipo' },
+      messageText: '📷 bea te ha enviado una imagen',
+    }),
+  );
+});
+
 it('tells nobody again of what they have read elsewhere', async () => {
   vi.mocked(messagesService.receiveMessage).mockResolvedValue(row('m1', { is_local: 0, read: 1 }));
   await hear('new_message', fromBea);

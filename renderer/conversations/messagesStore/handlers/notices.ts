@@ -1,11 +1,32 @@
 import i18next from 'i18next';
+import type { MessageRow } from '../../../../bridge';
 import { currentAccountId } from '../../../core/session';
-import { directPeer, type IncomingChatMessage, messageNotification } from '../../messages';
+import {
+  directPeer,
+  type IncomingChatMessage,
+  inTurn,
+  messageNotification,
+  messagesService,
+} from '../../messages';
+import type { HandlerNeeds } from './needs';
+
+type Told = Pick<
+  IncomingChatMessage,
+  | 'id'
+  | 'type'
+  | 'text'
+  | 'sender_id'
+  | 'sender_username'
+  | 'receiver_id'
+  | 'group_id'
+  | 'group_name'
+>;
 
 /** Tells the person of a message; whether they see it anyway is known to who shows the notice. */
 export function notifyOfMessage(
-  message: IncomingChatMessage,
+  message: Told,
   currentConversationId: string | null,
+  insteadOf?: string,
 ): void {
   const myId = currentAccountId();
   const { sender_id: senderId, group_id: groupId } = message;
@@ -21,10 +42,34 @@ export function notifyOfMessage(
     isGroup: groupId !== null,
     groupId,
     groupName: message.group_name,
+    insteadOf,
   });
 }
 
-function textOf({ type, text }: IncomingChatMessage, name: string): string {
+/** The desktop goes on showing what was taken back: the unread message before it stands there in its place. */
+export function withdrawFromNotice({ get }: HandlerNeeds, removed: MessageRow): Promise<void> {
+  const { id, conversation_id, sent_at } = removed;
+  // Of several that go at once, each finds what the one before it has left there.
+  return inTurn(conversation_id, async () => {
+    const messages = await messagesService.getMessages(conversation_id);
+    const unread = messages.filter(({ is_local, read }) => !is_local && !read);
+    const told = unread.findLast((message) => message.sent_at <= sent_at) ?? unread[0];
+    // Without any, the chat's notice goes anyway.
+    if (!told) return;
+    const { conversations, currentConversation } = get();
+    const chat = conversations.find((conversation) => conversation.id === conversation_id);
+    const message = {
+      ...told,
+      type: told.message_type ?? 'text',
+      group_id: told.group_id ?? null,
+      sender_username: told.sender_username ?? null,
+      group_name: (chat?.is_group && chat.username) || null,
+    };
+    notifyOfMessage(message, currentConversation?.id ?? null, id);
+  });
+}
+
+function textOf({ type, text }: Told, name: string): string {
   switch (type as string) {
     case 'image':
       return i18next.t('chat.notification.image', { name });
