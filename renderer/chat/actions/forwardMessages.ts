@@ -10,6 +10,7 @@ import { currentAccountId } from '../../core/session';
 import { GroupsStore } from '../../people';
 import { MessagesDatabase } from '../../store';
 import { parseMessageMetadata } from '../helpers';
+import { toChatAttachment } from '../items';
 import { fetchFileOf } from './fetchFileOf';
 import { fileNameOf, sentFileType, UNKNOWN_TYPE } from './fileNames';
 import { type ChatTarget, isSenderSignedIn, sendPickedFile } from './sendingFiles';
@@ -76,7 +77,7 @@ async function forward(
 ): Promise<boolean> {
   if (!isSenderSignedIn(sender)) return false;
   try {
-    const file = needsFile(message) ? await openFile(message) : undefined;
+    const file = toChatAttachment(message) && (await openFile(message));
     const sends = targets.map((target) => takePlace(() => sendAgain(message, file, target)));
     return (await Promise.all(sends)).every(Boolean);
   } catch (error) {
@@ -84,10 +85,6 @@ async function forward(
     tellNotForwarded(sender);
     return false;
   }
-}
-
-function needsFile({ message_type: type }: MessageRow): boolean {
-  return ['image', 'video', 'audio', 'document'].includes(type ?? 'text');
 }
 
 /** Answers whether it could be sent; if not, the person has been told why. */

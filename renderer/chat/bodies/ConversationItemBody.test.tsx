@@ -84,6 +84,11 @@ const press = async (selector: string) => {
   await act(async () => find(selector)?.click());
 };
 
+it('names what it does not know as the list of chats does', async () => {
+  await show({ message_type: 'poll' as never });
+  expect(text()).toBe('Archivo');
+});
+
 it('breaks the endless word of a text, which would stop the window', async () => {
   await show({ text: 'T'.repeat(1200) });
   expect(page.container.querySelectorAll('wbr')).toHaveLength(3);

@@ -42,6 +42,15 @@ it('shows a stored file with its details, and the name its sender goes by', () =
 });
 
 it.each([
+  ['without words is a document', { text: ' ', file_id: 'f1' }, 'document', 'f1'],
+  ['with words is a text', { text: 'Hola', file_id: 'f1' }, 'text', undefined],
+  ['that is not there says nothing by itself', { text: '' }, 'text', undefined],
+])('a file of an unknown kind %s', (_name, fields, kind, fileId) => {
+  const item = toChatItem(row({ message_type: 'sticker', ...fields }), names);
+  expect([item.kind, item.attachment?.id, item.text]).toEqual([kind, fileId, fields.text]);
+});
+
+it.each([
   [{ is_local: 0, read: 1 }, undefined],
   [{ is_local: 1, send_status: 'failed', read: 1 }, 'failed'],
   [{ is_local: 1, send_status: 'pending' }, 'sending'],

@@ -25,13 +25,20 @@ export function toChatItem(row: MessageRow, authorNames: AuthorNames): Conversat
     sentAt: row.sent_at,
     edited: Boolean(row.edited_at),
     forwarded: row.forwarded === 1,
-    kind: wasLost(row) ? 'document' : chatItemKind(row.message_type),
+    kind: kindOf(row),
     status: chatItemStatus(row),
     attachment: toChatAttachment(row),
     repliedToId: row.replied_to_message_id ?? null,
     translation: cachedTranslation(row),
     raw: row,
   };
+}
+
+/** A file of a kind that only other versions know is all that its message says, and can be opened as a document. */
+function kindOf(row: MessageRow): ChatItemKind {
+  const kind = chatItemKind(row.message_type);
+  const isOnlyFile = kind === 'text' && !row.text?.trim() && Boolean(row.file_id || row.file_url);
+  return isOnlyFile || wasLost(row) ? 'document' : kind;
 }
 
 /** One's own whose upload never ended: nobody has its file, and only the name tells what it was. */
@@ -50,7 +57,7 @@ export function authorNameOf(row: MessageRow, authorNames: AuthorNames): string 
 }
 
 export function toChatAttachment(row: MessageRow): ChatAttachment | undefined {
-  if (KINDS_WITHOUT_FILE.includes(chatItemKind(row.message_type))) return undefined;
+  if (KINDS_WITHOUT_FILE.includes(kindOf(row))) return undefined;
   const { filename, file_size, mime_type } = asRecord(safeJsonParse(row.metadata ?? ''));
   return {
     id: row.file_id || row.id,

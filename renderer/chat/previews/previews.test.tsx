@@ -153,7 +153,7 @@ describe('a quote', () => {
     [{ message_type: 'image', text: ' Los vasos ' }, 'Los vasos'],
     [{ message_type: 'document' }, '📄 Documento'],
     [{ message_type: 'location' }, '📍 Ubicación'],
-    [{ text: ' ' }, ''],
+    [{ text: ' ' }, 'Archivo'],
   ] satisfies [Partial<MessageRow>, string][])('says of %j "%s"', async (message, line) => {
     const cita = { hay: true as const, autor: 'Ana', ...quoteEssentials(row(message)) };
     page = await render(<ReplyQuote cita={cita} />);

@@ -74,7 +74,9 @@ export function quoteEssentials(
 
 /** The one line of a quote. */
 export function quoteLine({ kind, texto, seconds }: QuoteEssentials, t: TFunction): string {
-  if (texto || kind === 'text') return texto;
+  if (texto) return texto;
+  // Of a kind that only other versions know.
+  if (kind === 'text') return t('conversations.lastMessage.file');
   const line = `${SIGNS[kind]} ${t(`chat.messageTypes.${kind}`)}`;
   return seconds === undefined ? line : `${line} ${formatQuoteDuration(seconds)}`;
 }
