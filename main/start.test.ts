@@ -127,17 +127,18 @@ describe('the start', () => {
 });
 
 describe('the running application', () => {
-  it('tells the main page when the computer sleeps and wakes', async () => {
+  it('tells every window when the computer sleeps and wakes, and only that lines are dead when it changes the network', async () => {
     const shell = await startUntilOpen();
-    const [main] = shell.windows.all();
+    shell.windows.create();
+    const told = () =>
+      shell.windows.all().map(({ sent }) => sent.splice(0).map(({ channel }) => channel));
     shell.fire('suspend');
     shell.fire('resume');
-    expect(main?.sent.map(({ channel }) => channel)).toEqual([
-      'system-suspended',
-      // The line to the page may have been down for the first one.
-      'system-suspended',
-      'system-resumed',
-    ]);
+    // The line to the page may have been down for the first one.
+    const sleep = ['system-suspended', 'system-suspended', 'system-resumed'];
+    expect(told()).toEqual([sleep, sleep]);
+    shell.fire('network-change');
+    expect(told()).toEqual([['system-resumed'], ['system-resumed']]);
   });
 
   it('outlives its windows, and opens a new one when the engine has ended', async () => {

@@ -141,19 +141,24 @@ export async function startMainProcess(
     registerDeviceName(shell);
     if (app.isPackaged) startUpdater(shell, settings.updateFeed);
 
-    // Each conversation has a window of its own, and nobody is heard in it after the sleep.
-    const tellOfSleep = () => {
-      for (const window of shell.windows.all()) window.send('system-suspended');
+    // Each conversation has a window of its own, with lines of its own.
+    const tellWindows = (event: 'system-suspended' | 'system-resumed') => {
+      for (const window of shell.windows.all()) window.send(event);
     };
     shell.power.onSuspend(() => {
       console.log('💤 [MAIN] Sistema entrando en suspensión');
-      tellOfSleep();
+      tellWindows('system-suspended');
     });
     shell.power.onResume(() => {
       console.log('⏰ [MAIN] Sistema reanudado desde suspensión');
       // The engine hears of the sleep as well, and drops its lines: the first word may be lost with them.
-      tellOfSleep();
-      mainWindow()?.send('system-resumed');
+      tellWindows('system-suspended');
+      tellWindows('system-resumed');
+    });
+    shell.system.onNetworkChange(() => {
+      console.log('🌐 [MAIN] El equipo sale ahora por otra red');
+      // Every line is as dead as after a sleep. That there was one would silence every conversation.
+      tellWindows('system-resumed');
     });
     app.onActivate(showMainWindow);
   }

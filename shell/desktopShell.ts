@@ -354,6 +354,8 @@ export interface SystemControl {
   clearLocalStorage(): Promise<void>;
   /** Removes from the disk what the pages have fetched, pictures of people above all. */
   clearCache(): Promise<void>;
+  /** The computer goes out by another network than before; not when it merely loses one. */
+  onNetworkChange(listener: () => void): Remover;
 }
 
 export interface UpdateClient {

@@ -87,6 +87,7 @@ export interface ComputerEvents extends FakeUpdateEvents {
   'open-url': (link: string) => void;
   suspend: () => void;
   resume: () => void;
+  'network-change': () => void;
   'page-report': (sender: ShellWindow, report: PageReport) => void;
   'key-store-opened': () => void;
   'tray-there': () => void;
@@ -376,6 +377,7 @@ export function createFakeShell(differences: Partial<FakeComputer> = {}): FakeSh
       writeClipboard: async (text) => note('system.writeClipboard', text),
       clearLocalStorage: async () => note('system.clearLocalStorage'),
       clearCache: async () => note('system.clearCache'),
+      onNetworkChange: (listener) => computerEvents.on('network-change', listener),
     },
 
     updates: {

@@ -163,7 +163,7 @@ beforeEach(() => {
     showNotification: async ({ body }: { body: string }) => {
       isSilent ||= body === texts.call.microphoneFailed;
     },
-    system: { onSystemSuspended: listenIn(fallAsleep) },
+    system: { onSystemSuspended: listenIn(fallAsleep), onSystemResumed: () => () => {} },
     localTranslationWindow: {
       onToggleMute: listenIn(toggleMute),
       onEndSession: () => () => {},

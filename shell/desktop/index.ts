@@ -24,6 +24,7 @@ import { readSharedSurfaces } from './screenCast';
 import { readMasterKey } from './secretService';
 import { followSessionLock } from './sessionLock';
 import { createTrayControl, TRAY_WATCHER } from './tray';
+import { followWayOut } from './wayOut';
 
 export { addToMenu } from './menuEntry';
 
@@ -34,7 +35,7 @@ export interface DesktopServices {
   power: PowerControl;
   dialogs: DialogControl;
   app: InstanceLock & Pick<AppControl, 'registerScheme'>;
-  system: Pick<SystemControl, 'openAddress' | 'openPath'>;
+  system: Pick<SystemControl, 'openAddress' | 'openPath' | 'onNetworkChange'>;
   /** Lets the desktop's own "Quit" end the application. */
   onQuit(quit: () => void): void;
   /** By these texts at its windows GNOME finds the application and what it can be asked for. */
@@ -95,7 +96,7 @@ export function createDesktopServices(needs: DesktopServicesNeeds): DesktopServi
           claimsWindows: !needs.isInMenu,
         }),
     },
-    system: openOutside,
+    system: { ...openOutside, onNetworkChange: followWayOut },
     onQuit: (quit) => serveQuitAction(session, quit),
     windowMarks: () => ({
       _GTK_APPLICATION_ID: desktopEntry,

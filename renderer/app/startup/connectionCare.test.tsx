@@ -49,18 +49,19 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-it('hangs up before the computer sleeps, and is back once although the network tells of it too', async () => {
+it('hangs up before the computer sleeps, and opens both lines once it is awake or has a network again', async () => {
   tell(power.sleep);
   expect(steps).toEqual(['no calls', 'no messages']);
-  tell(power.wake);
-  window.dispatchEvent(new Event('online'));
-  expect(steps.slice(2)).toEqual(['calls']);
-  callsAreBack(false);
-  await vi.waitFor(() => expect(steps.slice(2)).toEqual(['calls', 'messages']));
-
-  window.dispatchEvent(new Event('online'));
-  callsAreBack(true);
-  await vi.waitFor(() => expect(steps.slice(4)).toEqual(['calls', 'messages']));
+  for (const tellOfNews of [
+    () => tell(power.wake),
+    () => window.dispatchEvent(new Event('online')),
+  ]) {
+    steps.length = 0;
+    tellOfNews();
+    expect(steps).toEqual(['no calls', 'no messages', 'calls']);
+    callsAreBack(false);
+    await vi.waitFor(() => expect(steps.slice(3)).toEqual(['messages']));
+  }
 });
 
 it('begins anew when the computer went back to sleep before the lines were there', async () => {
@@ -68,10 +69,10 @@ it('begins anew when the computer went back to sleep before the lines were there
   const firstCallsAreBack = callsAreBack;
   tell(power.sleep);
   tell(power.wake);
-  expect(steps).toEqual(['calls', 'no calls', 'no messages', 'calls']);
+  steps.length = 0;
   firstCallsAreBack(false);
   callsAreBack(true);
-  await vi.waitFor(() => expect(steps.slice(4)).toEqual(['messages']));
+  await vi.waitFor(() => expect(steps).toEqual(['messages']));
 });
 
 it('leaves the lines alone once the person has gone', async () => {

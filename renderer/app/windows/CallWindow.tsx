@@ -11,7 +11,8 @@ import {
   VideoCallScreen,
 } from '../../calls';
 import { logger } from '../../core/log';
-import { callSocketService, messagingSocketService } from '../../core/sockets';
+import { onDeadLines } from '../../core/onDeadLines';
+import { callSocketService, messagingSocketService, reopenLines } from '../../core/sockets';
 import { NoticeToast } from '../../core/ui';
 import { preloadRoomClient } from '../../rooms';
 import { reportRenderError } from './reportRenderError';
@@ -36,6 +37,7 @@ export function CallWindow() {
   const { t } = useTranslation();
   useWindowTitle(t('call.inCall'));
   useEffect(startCallWindow, []);
+  useEffect(() => onDeadLines(() => reopenLines(callSocketService, messagingSocketService)), []);
   return (
     <WindowProviders onError={reportRenderError}>
       <MemoryRouter>

@@ -4,7 +4,8 @@ import { useTranslation } from 'react-i18next';
 import { handOverDrafts } from '../../chat';
 import { desktopApi } from '../../core/desktop';
 import { logger } from '../../core/log';
-import { messagingSocketService } from '../../core/sockets';
+import { onDeadLines } from '../../core/onDeadLines';
+import { messagingSocketService, reopenLines } from '../../core/sockets';
 import { useConversation } from '../../core/sound';
 import { Button, Spinner } from '../../core/ui';
 import { MeetingRoomScreen, MeetingsStore, type MeetingWindowEntry } from '../../meetings';
@@ -33,6 +34,7 @@ export function MeetingWindowRoot() {
   const [opening, setOpening] = useState<Opening>({ status: 'asking' });
 
   useEffect(startMeetingWindow, []);
+  useEffect(() => onDeadLines(() => reopenLines(messagingSocketService)), []);
   useConversation('meeting', opening.status === 'asking', closeWindow);
   useEffect(handOverDrafts, []);
   useEffect(() => {
