@@ -11,8 +11,9 @@ import {
 import { MicrophoneArbiter } from '../../core/sound';
 
 /**
- * The person takes up or places a call at another computer, which may stand beside this one: the people of a
- * meeting here would hear it. Of each call only the beginning counts, after which the person decides.
+ * The person takes up or places a call with another device, which may lie beside this computer: the people of a
+ * meeting here would hear it, and so would whoever gets the voice note that is being spoken. Of each call only the
+ * beginning counts, after which the person decides.
  */
 export function useCallsElsewhere(enabled: boolean): void {
   useEffect(() => {

@@ -55,12 +55,12 @@ it.each(['call', 'meeting', 'inPerson'] as const)(
   },
 );
 
-it('mutes a meeting once for a call at another computer, and nothing else', () => {
+it('mutes a meeting once for a call at another device, and ends a voice note, but nothing else', () => {
   const silence = vi.fn();
   const silenced = ['meeting', 'inPerson', 'voiceNote', 'player'] as const;
   const removers = silenced.map((who) => MicrophoneArbiter.onSilenced(who, () => silence(who)));
   MicrophoneArbiter.noteCallElsewhere();
-  expect(silence.mock.calls).toEqual([['meeting']]);
+  expect(silence.mock.calls).toEqual([['meeting'], ['voiceNote']]);
   expect([MicrophoneArbiter.canBegin('call'), MicrophoneArbiter.isSilenced('meeting')]).toEqual([
     true,
     false,
