@@ -206,11 +206,30 @@ class FakeTrack {
 interface OwnPublication {
   kind: Kind;
   source: string;
-  track: {
-    source: string;
-    mediaStreamTrack: { readyState: string; enabled: boolean };
-    stop(): void;
-  };
+  track: FakeOwnTrack;
+}
+
+/** What a device of the person gives. */
+export class FakeOwnTrack extends Emitter {
+  mediaStreamTrack = { readyState: 'live', enabled: true };
+
+  constructor(
+    readonly source: string,
+    private readonly onStop: () => void,
+  ) {
+    super();
+  }
+
+  stop(): void {
+    this.mediaStreamTrack.readyState = 'ended';
+    this.onStop();
+  }
+
+  /** Another device takes over. */
+  restart(): void {
+    this.mediaStreamTrack = { readyState: 'live', enabled: true };
+    this.emit('restarted', this);
+  }
 }
 
 class FakeLocalParticipant extends Emitter {
@@ -268,12 +287,8 @@ class FakeLocalParticipant extends Emitter {
   }
 
   private publish(kind: Kind, source: string): void {
-    const mediaStreamTrack = { readyState: 'live', enabled: true };
-    const stop = () => {
-      mediaStreamTrack.readyState = 'ended';
-      this.trackPublications.delete(kind);
-    };
-    const publication = { kind, source, track: { source, mediaStreamTrack, stop } };
+    const track = new FakeOwnTrack(source, () => this.trackPublications.delete(kind));
+    const publication = { kind, source, track };
     this.trackPublications.set(kind, publication);
     this.room.emit('localTrackPublished', publication, this);
   }
