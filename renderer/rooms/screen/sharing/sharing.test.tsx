@@ -5,7 +5,7 @@ import { MicrophoneArbiter } from '../../../core/sound';
 import { renderHook } from '../../../core/testing';
 import { FakeRoom } from '../../testing/fakeRoom';
 import { sortScreenSources } from './sharingRules';
-import { useScreenShare } from './useScreenShare';
+import { type ScreenShare, useScreenShare } from './useScreenShare';
 
 const source = (id: string, name: string): ScreenSource => ({
   id,
@@ -27,9 +27,17 @@ const desktop = {
   openSettings: vi.fn(),
 };
 
+let fallAsleep = () => {};
+const system = {
+  onSystemSuspended(listener: () => void) {
+    fallAsleep = listener;
+    return () => {};
+  },
+};
+
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.stubGlobal('desktopApi', { screenShare: desktop });
+  vi.stubGlobal('desktopApi', { screenShare: desktop, system });
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
 });
@@ -79,7 +87,10 @@ describe('sharing from the desktop', () => {
     expect(shown.current).toMatchObject({ picking: false, starting: false, problem: null });
   });
 
-  it('calls off what nobody sees yet, however late it arrives', async () => {
+  it.each([
+    ['at a second press', (share: ScreenShare) => share.toggle()],
+    ['when the computer falls asleep', () => fallAsleep()],
+  ])('calls off %s what nobody sees yet, however late it arrives', async (_when, callOff) => {
     const screen = aScreen('window');
     const { shown, me } = await open(async () => screen);
     let arrive = () => {};
@@ -89,7 +100,7 @@ describe('sharing from the desktop', () => {
     await act(async () => shown.current.toggle());
     await act(async () => void shown.current.pick('window:2'));
     expect(shown.current.starting).toBe(true);
-    await act(async () => shown.current.toggle());
+    await act(async () => callOff(shown.current));
     expect(shown.current.starting).toBe(false);
     expect(screen.stop).toHaveBeenCalled();
     await act(async () => arrive());
