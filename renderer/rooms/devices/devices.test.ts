@@ -15,6 +15,13 @@ const DEVICES = [
   device('audiooutput', 'speakers-1', '', 'desk'),
 ];
 
+/** The window's one service listens there as soon as it is loaded. */
+const ownDevices = vi.hoisted(() => {
+  const mediaDevices = new EventTarget();
+  Object.assign(navigator, { mediaDevices });
+  return mediaDevices;
+});
+
 /** What the computer has; a test changes it. */
 const computer = {
   devices: DEVICES,
@@ -111,6 +118,23 @@ describe('devices', () => {
     expect(outputs.map(({ label }) => label)).toEqual(['Headset', 'Auricular speakers']);
     expect(getSuggestedOutput('mic-headset')?.deviceId).toBe('ear-headset');
     await unmount();
+  });
+
+  it('show a headset of which the engine tells only once it is asked', async () => {
+    vi.useFakeTimers();
+    const { shown, unmount } = await renderHook(useAudioDevices, undefined);
+    const wireless = device('audioinput', 'mic-wireless', 'Wireless', 'wireless');
+    navigator.mediaDevices.enumerateDevices = async () => {
+      if (!computer.devices.includes(wireless)) {
+        computer.devices = [...DEVICES, wireless];
+        ownDevices.dispatchEvent(new Event('devicechange'));
+      }
+      return computer.devices;
+    };
+    await act(() => vi.advanceTimersByTimeAsync(2000));
+    expect(shown.current.inputs.map(({ label }) => label)).toEqual(['Headset', 'Wireless']);
+    await unmount();
+    vi.useRealTimers();
   });
 });
 

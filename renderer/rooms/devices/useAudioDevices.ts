@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { logger } from '../../core/log';
+import { watchDevices } from '../../core/sound';
 import { type AudioDeviceLists, audioDeviceService } from './audioDeviceService';
 import type { AudioDevice } from './deviceNames';
 import type { AudioLevel } from './levelMeter';
@@ -67,7 +68,10 @@ export function useAudioDevices(): AudioDevices {
     const unsubscribe = audioDeviceService.onDeviceChange((inputs, outputs) =>
       setDevices({ inputs, outputs }),
     );
+    // Of a wireless headset that is switched on the engine tells only once it is asked.
+    const stopAsking = watchDevices(() => {});
     return () => {
+      stopAsking();
       unsubscribe();
       stopAllMonitoring();
     };
