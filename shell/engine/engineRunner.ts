@@ -28,6 +28,8 @@ export interface EngineRunnerNeeds {
 export interface EngineRunner {
   /** Resolves when the window is on the display. */
   open(window: EngineWindow, address: string): Promise<void>;
+  /** Of the engine itself, as long as one runs. */
+  devTools(): DevTools | undefined;
   end(): Promise<void>;
 }
 
@@ -226,6 +228,7 @@ export function createEngineRunner(needs: EngineRunnerNeeds): EngineRunner {
         throw error;
       }
     },
+    devTools: () => running?.devTools,
     async end() {
       isEnding = true;
       // One that is just starting would go on without us.

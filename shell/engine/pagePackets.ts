@@ -39,6 +39,8 @@ export interface ShellRequests {
   paste: () => void;
   permission: (name: string) => boolean;
   capture: () => CaptureGrant | null;
+  /** The engine finds no sound device. Answers whether it is worth looking again. */
+  'renew-sound': (isSecondLook: boolean) => boolean;
   'show-notice': (notice: PageNotice) => void;
   'close-notice': (id: string) => void;
 }
@@ -58,4 +60,6 @@ export interface ShellEvents {
   notice: { id: string; event: 'show' | 'click' | 'close' | 'error' };
   /** The person has locked the desktop, or unlocked it. */
   lock: boolean;
+  /** What played until now is silent. */
+  'sound-renewed': null;
 }

@@ -6,6 +6,7 @@ import { answerRequest, type Ipc } from './ipc';
 import type { Reply } from './pageConnection';
 import { createPageNotices } from './pageNotices';
 import type { ShellRequests } from './pagePackets';
+import type { SoundRenewal } from './soundRenewal';
 
 export interface ShellRequestsNeeds {
   ipc: Ipc;
@@ -13,6 +14,7 @@ export interface ShellRequestsNeeds {
   capture: Capture;
   notices: NoticeControl;
   pages: string;
+  renewSound: SoundRenewal;
 }
 
 type Handlers = {
@@ -38,6 +40,7 @@ export function createShellRequests(
       const stopListening = window.on('closed', needs.capture.withdraw);
       return needs.capture.request(window.address() || null).finally(stopListening);
     },
+    'renew-sound': (_window, isSecondLook) => needs.renewSound(isSecondLook === true),
     'show-notice': notices.show,
     'close-notice': (_window, id) => notices.close(id),
   };

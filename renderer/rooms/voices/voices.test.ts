@@ -1,5 +1,6 @@
 import { act } from 'react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { SOUND_RENEWED_EVENT } from '../../../bridge';
 import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../testing/fakeRoom';
 import { TrackSubscription, type TrackSubscriptionOptions } from './trackSubscription';
@@ -155,6 +156,22 @@ describe('in a room of many', () => {
       Reflect.deleteProperty(HTMLAudioElement.prototype, 'setSinkId');
     },
   );
+
+  it('plays anew what has fallen silent with the sound server, as long as it is wanted', () => {
+    const player = new VoicePlayer({ translationPercent: 60, originalVoicePercent: 10 });
+    const voice = room.join('ana').publish('voice');
+    voice.setSubscribed(true);
+    player.play('voice', voice.track as never, 'original', 'ana');
+    const [element] = [...(voice.track?.elements ?? [])];
+    const attached = vi.fn();
+    Object.defineProperty(element, 'srcObject', { get: () => 'voice', set: attached });
+    dispatchEvent(new Event(SOUND_RENEWED_EVENT));
+    expect(attached.mock.calls).toEqual([[null], ['voice']]);
+    player.stopAll();
+    attached.mockReset();
+    dispatchEvent(new Event(SOUND_RENEWED_EVENT));
+    expect(attached).not.toHaveBeenCalled();
+  });
 
   it('starts the sound at the first press when the page may not play it yet', () => {
     room.canPlaybackAudio = false;
