@@ -114,6 +114,12 @@ it('tells of all that it shows anew, though the list has forgotten how many thos
   await publish(chat);
   expect(again.shown.current.chat.unread).toBe(0);
   await again.unmount();
+
+  list({ unreadCount: 0, lastMessageTime: null });
+  const fresh = await open({ isPanelOpen: false });
+  await publish([message('the first words', 1)]);
+  expect(fresh.shown.current.chat.unread).toBe(1);
+  await fresh.unmount();
   localStorage.clear();
 });
 
