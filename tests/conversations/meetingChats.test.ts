@@ -4,6 +4,7 @@ import {
   applyLatestMeetingMessages,
   applyMeetingChatMessage,
   clearMeetingConversation,
+  correctMeetingMessage,
   meetingChatListRows,
   mergeMeetingConversations,
   readMeetingConversations,
@@ -98,6 +99,28 @@ it('takes newer messages of a batch, and leaves what is unread', async () => {
   expect(await rows()).toMatchObject([{ last_message: 'Hola' }]);
   expect(applyLatestMeetingMessages('ana', [{ ...message, id: 'c', preview: 'Ya' }])).toBe(true);
   expect(await rows()).toMatchObject([{ last_message: 'Ya', unread_count: 1 }]);
+});
+
+it('says what its newest message says now, and nothing once that was taken back', async () => {
+  applyMeetingChatMessage('ana', { ...message, isMine: false });
+  const before = readMeetingConversations('ana');
+  expect(correctMeetingMessage('ana', 'older', 'Hoy no')).toBe(false);
+  expect(correctMeetingMessage('ana', 'a', 'La clave es 1234')).toBe(true);
+  expect(await rows()).toMatchObject([{ last_message: 'La clave es 1234' }]);
+
+  setMeetingConversationStatus('ana', 'm1', 'ended');
+  expect(correctMeetingMessage('ana', 'a', null)).toBe(true);
+  expect(await rows()).toMatchObject([{ last_message: null, last_message_time: 100 }]);
+  // An answer that was on its way.
+  const late = before.map((entry) => ({ ...entry, lastMessagePreview: 'La clave es 1234' }));
+  mergeMeetingConversations('ana', late);
+  expect(await rows()).toMatchObject([{ last_message: null }]);
+
+  clearMeetingConversation('ana', 'm1');
+  applyMeetingChatMessage('ana', { ...message, id: 'b', sentAt: 101, isMine: false });
+  clearMeetingConversation('ana', 'm1');
+  correctMeetingMessage('ana', 'b', null);
+  expect(await listed()).toEqual([]);
 });
 
 it('hides a deleted chat until somebody writes there again', async () => {

@@ -5,6 +5,7 @@ import { messageRow } from '../../main/store/testing';
 import { syncKeyNames, syncService } from '../../renderer/conversations';
 import {
   applyMeetingChatMessage,
+  correctMeetingMessage,
   meetingChatListRows,
 } from '../../renderer/conversations/meetingChats';
 import { fakeService, signInAs } from '../../renderer/core/testing';
@@ -296,6 +297,17 @@ describe('changes', () => {
       meetings: { updated: [{ ...meeting, ...told }] },
     });
     expect(await meetingChatListRows('ana')).toMatchObject([{ last_message: 'Hola' }]);
+
+    // Of one that was taken back at once, this computer knows it.
+    applyMeetingChatMessage('ana', { ...late, id: 'y', sentAt: now, isMine: false });
+    correctMeetingMessage('ana', 'y', null);
+    await sync('changes', {
+      server_time: now,
+      meetings: { updated: [{ ...meeting, ...told }] },
+    });
+    expect(await meetingChatListRows('ana')).toMatchObject([
+      { last_message: 'Hola', unread_count: 1 },
+    ]);
   });
 
   it('mark, correct and delete, also what has not come yet', async () => {

@@ -2,6 +2,7 @@ export {
   applyLatestMeetingMessages,
   applyMeetingChatMessage,
   clearMeetingConversation,
+  correctMeetingMessage,
   forgetMeetingConversations,
   isMeetingConversationsKey,
   type MeetingConversationEntry,

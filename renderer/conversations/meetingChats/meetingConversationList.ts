@@ -54,8 +54,16 @@ export function readMeetingConversations(userId: UserId): MeetingConversationEnt
   return asList(entries) as MeetingConversationEntry[];
 }
 
-function writeMeetingConversations(userId: UserId, entries: MeetingConversationEntry[]): void {
+/** By their ids: an older answer of the service may still name them. */
+const takenBack = new Set<string | null>();
+
+function writeMeetingConversations(userId: UserId, list: MeetingConversationEntry[]): void {
   if (!userId) return;
+  const entries = list.map((entry) =>
+    takenBack.has(entry.lastMessageId)
+      ? { ...entry, lastMessageId: null, lastMessagePreview: '' }
+      : entry,
+  );
   const withWords = entries.filter(hasWords);
   // Before the other windows learn of the change, and look for them.
   if (withWords.length > 0) void storeMeetingChatWords(withWords);
@@ -210,6 +218,23 @@ export function applyLatestMeetingMessages(userId: UserId, messages: MeetingMess
   return changes.includes(true);
 }
 
+/**
+ * A message says something else now, or was taken back (null). Answers whether it was the newest one of its chat.
+ * What stood before it only the service knows; until that has told it the chat keeps its place.
+ */
+export function correctMeetingMessage(
+  userId: UserId,
+  messageId: string,
+  text: string | null,
+): boolean {
+  if (text === null) takenBack.add(messageId);
+  const entry = readMeetingConversations(userId).find(
+    ({ lastMessageId }) => lastMessageId === messageId,
+  );
+  if (!entry) return false;
+  return changeEntry(userId, entry.id, () => ({ lastMessagePreview: text ?? '' }));
+}
+
 export async function meetingChatListRows(userId: UserId): Promise<ConversationSummary[]> {
   const words = await readMeetingChatWords();
   const entries = readMeetingConversations(userId);
@@ -238,11 +263,11 @@ export async function meetingChatListRows(userId: UserId): Promise<ConversationS
 
 /** Of a meeting that is over, only a chat with something to read is worth a place. */
 function isMeetingConversationVisible(entry: MeetingConversationEntry): boolean {
-  const { deletedUpTo, lastMessageTime, status } = entry;
+  const { deletedUpTo, lastMessagePreview, lastMessageTime, status, unreadCount } = entry;
   const isDeleted = deletedUpTo != null && (lastMessageTime ?? 0) <= deletedUpTo;
   if (isDeleted) return false;
   if (status !== 'ended' && status !== 'cancelled') return true;
-  return Boolean(entry.lastMessageId || entry.lastMessagePreview || entry.unreadCount);
+  return Boolean(lastMessageTime || lastMessagePreview || unreadCount);
 }
 
 function changeEntry(

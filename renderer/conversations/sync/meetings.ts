@@ -112,9 +112,11 @@ function newsFor(
 ): Partial<MeetingConversationEntry> {
   const told = toldFields(item);
   const sentAt = entry.lastMessageTime ?? 0;
-  // An older one that the answer lacks has been deleted.
-  if (sentAt <= (told.lastMessageTime ?? 0) || sentAt < answeredAt - MINUTE_MS) return told;
-  const { lastMessageId, lastMessagePreview, lastMessageTime, unreadCount, updatedAt } = entry;
+  const { lastMessageId } = entry;
+  // One that the answer lacks has been deleted: here already, or long enough ago.
+  const isGone = !lastMessageId || sentAt < answeredAt - MINUTE_MS;
+  if (sentAt <= (told.lastMessageTime ?? 0) || isGone) return told;
+  const { lastMessagePreview, lastMessageTime, unreadCount, updatedAt } = entry;
   const kept = { lastMessageId, lastMessagePreview, lastMessageTime };
   return { ...told, ...kept, unreadCount, updatedAt };
 }
