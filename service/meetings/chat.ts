@@ -32,14 +32,20 @@ export type MeetingChat = ReturnType<typeof createMeetingChat>;
 export function createMeetingChat({ data, notices, wire }: Needs) {
   const { contacts, meetings, meetingChats, together } = data;
 
-  /** The meeting with this person's place in it, or why they may not write there. */
-  function enter(id: unknown, identity: string): Place | Refusal {
+  /** The meeting with this person's place in it, or why they may not even read there. */
+  function look(id: unknown, identity: string): Place | Refusal {
     const meeting = meetings.byId(String(id));
     if (!meeting) return 'meeting_not_found';
     const person = meetings.person(meeting.id, identity);
     if (person?.state === 'waiting') return 'in_lobby';
-    if (person?.state !== 'admitted') return 'not_in_meeting';
-    return meeting.status === 'cancelled' ? 'cancelled_meeting' : { meeting, person };
+    return person?.state === 'admitted' ? { meeting, person } : 'not_in_meeting';
+  }
+
+  /** The same for who wants to write. */
+  function enter(id: unknown, identity: string): Place | Refusal {
+    const place = look(id, identity);
+    const isCancelled = typeof place !== 'string' && place.meeting.status === 'cancelled';
+    return isCancelled ? 'cancelled_meeting' : place;
   }
 
   /** A message that this person wrote, and may still change. */
@@ -76,6 +82,7 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
 
   return {
     enter,
+    maySee: (id: string, identity: string): boolean => typeof look(id, identity) !== 'string',
 
     /** Answers why the message can't be taken, if so. Its sender hears of it like everybody else. */
     send(identity: string, record: Record<string, unknown>): string | null {
@@ -152,7 +159,7 @@ export function createMeetingChat({ data, notices, wire }: Needs) {
     },
 
     markRead(identity: string, meetingId: unknown, ids: unknown): void {
-      const place = enter(meetingId, identity);
+      const place = look(meetingId, identity);
       if (typeof place === 'string' || !Array.isArray(ids)) return;
       const { meeting, person } = place;
       // Each only once: a long message that is named without end would keep everybody waiting.

@@ -18,12 +18,7 @@ interface Needs {
 /** What the chat of a meeting reads. */
 export function addMeetingChatRequests(router: Router, { data, chat, visitors }: Needs): void {
   const { files, meetingChats } = data;
-
-  const maySee = (meetingId: string, identity: string): boolean => {
-    const place = chat.enter(meetingId, identity);
-    // The chat of a cancelled meeting can still be read.
-    return typeof place !== 'string' || place === 'cancelled_meeting';
-  };
+  const { maySee } = chat;
 
   /** A file of a chat that the visitor may see. */
   function findFile(id: string, identity: string) {

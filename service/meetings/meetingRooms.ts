@@ -167,6 +167,12 @@ export function createMeetingRooms(needs: Needs) {
 
     isEmpty: (meeting: Meeting): boolean => rooms.people(roomOf(meeting)).length === 0,
 
+    /** People have been there, and are gone. The sample people wait for whoever comes. */
+    isDeserted: (meeting: Meeting): boolean =>
+      meeting.status === 'live' &&
+      rooms.people(roomOf(meeting)).length === 0 &&
+      hosts.idsOf(meeting).length === 0,
+
     /** Those who are in the room now; its hosts come with the first who listens. */
     present(meeting: Meeting): MeetingPerson[] {
       const waitingHosts = meeting.status === 'live' ? hosts.idsOf(meeting) : [];

@@ -93,7 +93,14 @@ it('reminds at once who hears only now of a meeting that is near or going on', a
     phone.close();
     return ids.toSorted();
   };
+  const room = `meeting_${running.join_code}`;
   expect(await remindedOnReturn()).toEqual([meeting.id, running.id].toSorted());
+  await askMeeting(ana, 'POST', `/by-code/${running.join_code}/join`, { spoken_language: 'es' });
+  fake.enter(room, ana.id);
+  expect(await remindedOnReturn()).toEqual([meeting.id, running.id].toSorted());
+  fake.leave(room, ana.id);
+  expect(await remindedOnReturn()).toEqual([meeting.id]);
+  fake.enter(room, ana.id);
   await askMeeting(ben, 'POST', `/by-code/${running.join_code}/join`, { spoken_language: 'en' });
   expect(await remindedOnReturn()).toEqual([meeting.id]);
   for (const { id } of [meeting, running]) await askMeeting(ana, 'DELETE', `/${id}`);
@@ -415,6 +422,9 @@ it('counts nothing as unread that is older than what somebody has read', async (
   expect(await unread()).toBe(3);
   bens.emit('message_read', { message_ids: [texts[1]?.id], meeting_id: meeting.id });
   await expect.poll(unread).toBe(1);
+  await askMeeting(ana, 'DELETE', `/${meeting.id}`);
+  bens.emit('message_read', { message_ids: [texts[2]?.id], meeting_id: meeting.id });
+  await expect.poll(unread).toBe(0);
 });
 
 it('shows everybody the same order, and takes nothing that could pass for something else', async () => {

@@ -84,7 +84,11 @@ export function createMeetings(needs: Needs) {
     serveSocket(socket: ServiceSocket): void {
       serveMeetingChat(socket, chat);
       const { userId, isGuest } = socket.data;
-      if (!isGuest) reminders.greet(userId, (meeting) => meetingRooms.hasBeenIn(meeting, userId));
+      if (isGuest) return;
+      reminders.greet(
+        userId,
+        (meeting) => meetingRooms.hasBeenIn(meeting, userId) || meetingRooms.isDeserted(meeting),
+      );
     },
     hold: planning.hold,
     /** Whoever planned them is about to be gone. */
