@@ -17,6 +17,8 @@ import {
   toParticipantRow,
 } from './meetingRows';
 
+export type CancelledMeeting = Pick<MeetingRow, 'id' | 'title' | 'ends_at'>;
+
 const MAX_VALUES_PER_STATEMENT = 900;
 const DAY_MS = 24 * 60 * 60_000;
 const KEPT_AFTER_END_MS = 30 * DAY_MS;
@@ -135,7 +137,7 @@ export class MeetingsDatabase {
   }
 
   /** Of these, the ones that were still expected. From now on they are known as cancelled. */
-  takeCancelled(ids: string[]): Promise<Pick<MeetingRow, 'id' | 'title' | 'ends_at'>[]> {
+  takeCancelled(ids: string[]): Promise<CancelledMeeting[]> {
     return this.all(
       `UPDATE meetings SET status = 'cancelled'
       WHERE id ${IN_LIST} AND status IN ('scheduled', 'live') RETURNING id, title, ends_at`,
@@ -267,8 +269,8 @@ export class MeetingsDatabase {
 }
 
 /**
- * The passcode comes only once, and goes when another device has made it anew. A meeting that is listed again
- * is no longer deleted.
+ * The passcode comes only once, and goes when another device has made it anew: an older answer says nothing of it.
+ * A meeting that is listed again is no longer deleted.
  */
 const UPDATE_KNOWN_MEETING = `
   ON CONFLICT (id) DO UPDATE SET
@@ -283,10 +285,13 @@ const UPDATE_KNOWN_MEETING = `
     recurrence = excluded.recurrence,
     join_url = excluded.join_url,
     passcode = CASE
+      WHEN excluded.passcode_made_at < passcode_made_at THEN passcode
       WHEN excluded.passcode IS NULL AND excluded.passcode_made_at > passcode_made_at THEN NULL
       ELSE COALESCE(excluded.passcode, passcode)
     END,
-    passcode_made_at = COALESCE(excluded.passcode_made_at, passcode_made_at),
+    passcode_made_at = COALESCE(
+      max(excluded.passcode_made_at, passcode_made_at), excluded.passcode_made_at, passcode_made_at
+    ),
     lobby_enabled = excluded.lobby_enabled,
     guests_allowed = excluded.guests_allowed,
     translation_enabled = excluded.translation_enabled,

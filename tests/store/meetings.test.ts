@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MeetingDraft, MeetingsAdapter } from '../../renderer/core/meetings';
-import { MeetingsDatabase, MeetingsService } from '../../renderer/store';
+import { MeetingsDatabase, MeetingsService, onCancelled } from '../../renderer/store';
 import { meeting, NOW, serviceWith } from './meetingFixtures';
 import { openStore, type TestStore } from './openStore';
 
@@ -171,6 +171,10 @@ describe("the service's meetings", () => {
     await service.createMeeting({} as MeetingDraft);
     expect(await read()).toEqual(['1234', '1234']);
     await service.regeneratePasscode('m1');
+    // Answers to questions from before.
+    for (const passcode of [undefined, '1234']) {
+      await cache.upsertMeeting(meeting('m1', { passcode, passcodeMadeAt }));
+    }
     passcodeMadeAt = 7;
     expect(await read()).toEqual(['5678', '5678']);
     passcodeMadeAt = 9;
@@ -221,6 +225,21 @@ describe("the service's meetings", () => {
     ]);
     await serviceWith({ updateMeeting: notFound }).updateMeeting('m4', {});
     expect(await listed()).toEqual(['m1', 'm2']);
+  });
+
+  it('are news when they were expected, and the first read that brings them finds them cancelled', async () => {
+    const told = vi.fn();
+    onCancelled.handIn((meetings) => told(...meetings.map(({ id }) => id)));
+    const gone = (id: string) => meeting(id, { status: 'cancelled' });
+    const service = serviceWith({
+      listMeetings: { success: true, data: [gone('m1'), meeting('m2'), gone('never seen')] },
+      getMeeting: { success: true, data: gone('m2') },
+    });
+    await cache.replaceAll(['m1', 'm2', 'm3'].map((id) => meeting(id)));
+    for (const _read of [1, 2]) await service.listMeetings();
+    for (const _read of [1, 2]) await service.getMeeting('m2');
+    expect(told.mock.calls).toEqual([['m1'], ['m2']]);
+    onCancelled.handIn(() => {});
   });
 
   it('stay out of the database when they are only pretended', async () => {

@@ -10,5 +10,8 @@ export function withKnownPasscode(
   if (fresh.passcode || !known) return fresh;
   const { passcode, passcodeMadeAt } = known;
   const isOutdated = passcodeMadeAt !== undefined && (fresh.passcodeMadeAt ?? 0) > passcodeMadeAt;
-  return { ...fresh, passcode: isOutdated ? undefined : passcode };
+  // An older answer must not make it look outdated to the next one.
+  return isOutdated
+    ? fresh
+    : { ...fresh, passcode, passcodeMadeAt: passcodeMadeAt ?? fresh.passcodeMadeAt };
 }

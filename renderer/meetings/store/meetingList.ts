@@ -21,8 +21,7 @@ export function mergeMeeting(
 ): MeetingRecord {
   if (!previous) return fresh;
   return {
-    ...fresh,
+    ...withKnownPasscode(fresh, previous),
     participants: fresh.participants.length > 0 ? fresh.participants : previous.participants,
-    passcode: withKnownPasscode(fresh, previous).passcode,
   };
 }

@@ -205,6 +205,15 @@ describe('a new meeting whose answer is lost', () => {
   });
 });
 
+it('keeps the passcode through an answer that is older than it', async () => {
+  MeetingsStore.setState({ meetings: [meeting('m1', { passcode: '1234', passcodeMadeAt: 7 })] });
+  for (const passcodeMadeAt of [5, 7]) {
+    const data = meeting('m1', { passcodeMadeAt });
+    service.getMeeting.mockResolvedValueOnce({ success: true, data });
+    expect(await state().fetchMeeting('m1')).toMatchObject({ passcode: '1234' });
+  }
+});
+
 describe('a new time', () => {
   const LATER = SOON + HOUR;
 
