@@ -1,4 +1,5 @@
 import { type CSSProperties, useId } from 'react';
+import { useTouchedValue } from './useTouchedValue';
 import './Slider.css';
 
 export interface SliderProps {
@@ -19,6 +20,7 @@ export interface SliderProps {
 export function Slider(props: SliderProps) {
   const { label, isLabelHidden = false, percent, min = 0, max = 100, onChange, disabled } = props;
   const id = useId();
+  const touched = useTouchedValue(percent, onChange);
   const position = Math.min(max, Math.max(min, percent));
   const fill = ((position - min) / (max - min)) * 100;
   const words = props.valueText ?? `${Math.round(percent)}%`;
@@ -35,6 +37,7 @@ export function Slider(props: SliderProps) {
         aria-label={isLabelHidden ? label : undefined}
         aria-valuetext={words}
         style={{ '--slider-fill': `${fill}%` } as CSSProperties}
+        {...touched}
         onChange={(event) => onChange(event.target.valueAsNumber)}
       />
       <output htmlFor={id}>{words}</output>

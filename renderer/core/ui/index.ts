@@ -56,6 +56,7 @@ export { useIsPageVisible } from './useIsPageVisible';
 export { useIsShown } from './useIsShown';
 export { useLastingEffect } from './useLastingEffect';
 export { usePictureLoss } from './usePictureLoss';
+export { useTouchedValue } from './useTouchedValue';
 export {
   type VoiceGender,
   VoiceGenderPicker,

@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { logger } from '../../core/log';
-import { Button, Dialog, Spinner, showAlert, wheelSteps } from '../../core/ui';
+import { Button, Dialog, Spinner, showAlert, useTouchedValue, wheelSteps } from '../../core/ui';
 import { type Size, toJpeg } from '../toJpeg';
 import {
   CROP_VIEWPORT_PX,
@@ -181,6 +181,7 @@ interface ZoomSliderProps {
 function ZoomSlider({ size, scale, label, onChange }: ZoomSliderProps) {
   const [min, max] = size ? [minScale(size), maxScale(size)] : [1, 4];
   const fill = `${(100 * (scale - min)) / (max - min)}%`;
+  const touched = useTouchedValue(scale, onChange);
   return (
     <div className="slider">
       <ZoomOut size={16} />
@@ -193,6 +194,7 @@ function ZoomSlider({ size, scale, label, onChange }: ZoomSliderProps) {
         value={scale}
         disabled={!size}
         style={{ '--slider-fill': fill } as CSSProperties}
+        {...touched}
         onChange={(event) => onChange(event.target.valueAsNumber)}
       />
       <ZoomIn size={16} />
