@@ -1,29 +1,55 @@
-import type { Page, Request } from 'playwright-core';
+import type { Locator, Page, Request } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startTestService, type TestService } from '../service/testing';
+import { startTestService, type TestService, type TestUser } from '../service/testing';
 import { type Caller, startCaller } from './calls/caller';
 import { closeWindow, openMeetings } from './meetings/entering';
 
 interface WatchedPage extends Window {
   /** The names of the controls that the present double click or held key has pressed. */
   pressed: string[];
+  /** Whether anything has been clicked, also what the rule for presses holds back. */
+  isClicked: boolean;
 }
 declare const window: WatchedPage & typeof globalThis;
 
 const PRESSES = 16;
+const DAY_MS = 86_400_000;
 
 let service: TestService;
+let user: TestUser;
 let ana: Caller;
 
 beforeAll(async () => {
   service = await startTestService({ sampleWorld: true });
-  const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
+  user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
   ana = await startCaller(service.origin, user, 'es');
 });
 
 afterAll(async () => {
   await ana?.quit();
   await service?.close();
+});
+
+it('presses with a finger what lies below that which shows only under the pointer', async () => {
+  const { main, press, texts } = ana;
+  await main.evaluate(watchPresses);
+  /** On what shows at the right end of a row. */
+  const tapOn = (row: string, hasText?: string) =>
+    tap(main.locator(row, { hasText }).locator('[data-revealed]').last());
+  const saying = (text: string) => [expect.stringContaining(text)];
+
+  await main.getByRole('link', { name: texts.tabs.contacts }).click();
+  expect(await tapOn('.contact-row', 'Omar')).toEqual(saying('Omar'));
+  expect(await tapOn('.conversation-item', 'Marta Ruiz')).toEqual(saying('Marta Ruiz'));
+  expect(await tapOn('.message-bubble')).toEqual([]);
+
+  const startsAt = new Date().setHours(12, 0, 0, 0) + 7 * DAY_MS;
+  const times = { starts_at: startsAt, ends_at: startsAt + 7_200_000 };
+  const body = { title: 'Plan', ...times };
+  await service.request('POST', '/api/scheduled-meetings', { token: user.token, body });
+  await openMeetings(ana);
+  await press(main, texts.meetings.calendar.next);
+  expect(await tapOn('.meeting-block', 'Plan')).toEqual(saying('Plan'));
 });
 
 it('does nothing twice in a call for who double-clicks everything and holds keys too long', async () => {
@@ -63,6 +89,25 @@ it.each([
   };
   expect(await pressAround(main, place + 1, goBack)).toEqual([]);
 });
+
+/** With a finger, in whose place there was no pointer before. Answers the names of what that has pressed. */
+async function tap(on: Locator): Promise<string[]> {
+  const page = on.page();
+  await on.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await on.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await page.mouse.move(0, 0);
+  await page.evaluate(() => {
+    window.pressed = [];
+    window.isClicked = false;
+  });
+  const engine = await page.context().newCDPSession(page);
+  await engine.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await engine.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.waitForFunction(() => window.isClicked);
+  await engine.detach();
+  return page.evaluate(() => window.pressed);
+}
 
 /** Answers what one double click, or one key that was held, has done more than once. */
 async function pressAround(page: Page, seed: number, goBack = async () => {}): Promise<string[]> {
@@ -119,6 +164,7 @@ function watchPresses(): void {
   const nameOf = (element: Element | null) =>
     element?.getAttribute('aria-label') ?? element?.textContent?.slice(0, 30) ?? '';
   const { documentElement: page } = document;
+  window.addEventListener('click', () => Object.assign(window, { isClicked: true }), true);
   page.addEventListener('click', note, true);
   window.addEventListener('mousedown', watchFocus, true);
 

@@ -42,6 +42,7 @@ export function ConversationListItem({
   const tabIndex = isTabStop ? 0 : -1;
   return (
     <div
+      data-reveals
       className={classNames(
         'conversation-item',
         isActive && 'conversation-item-active',
@@ -89,6 +90,7 @@ export function ConversationListItem({
         </span>
       </button>
       <IconButton
+        data-revealed
         className="conversation-options"
         label={t('common.options')}
         aria-haspopup="menu"

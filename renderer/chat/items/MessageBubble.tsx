@@ -58,6 +58,7 @@ export function MessageBubble(props: MessageBubbleProps) {
       {props.leading}
       {props.avatar}
       <div
+        data-reveals
         className={classNames('message-bubble', props.bubbleClassName)}
         style={style as CSSProperties}
       >

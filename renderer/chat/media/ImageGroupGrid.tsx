@@ -92,7 +92,7 @@ export function ImageGroupTile(props: ImageGroupTileProps) {
     tile?.querySelector('button')?.focus();
   };
   return (
-    <div className="image-group-tile">
+    <div className="image-group-tile" data-reveals>
       <div inert={plusN > 0}>
         <ImageMessage
           message={item.raw}

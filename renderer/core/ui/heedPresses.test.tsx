@@ -1,4 +1,4 @@
-import { act, type ReactNode, useState } from 'react';
+import { act, type MouseEvent as Press, type ReactNode, useState } from 'react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { render } from '../testing/render';
 import { Button, Checkbox, ignorePointer, SettingRow, Switch, TextArea, useChangingPlace } from '.';
@@ -225,6 +225,68 @@ describe('who presses too early, and then again at the same place', () => {
     expect(press).toHaveBeenCalledTimes(expected);
     // For what is rendered to be taken away again.
     around().prepend(menu);
+  });
+});
+
+describe('a finger', () => {
+  const touch = (pointerType = 'touch') =>
+    tell(new PointerEvent('pointerdown', { ...ANY_EVENT, pointerType }));
+
+  it.each<[string, number[], string, number, string]>([
+    // When the pointer came, left again and so on, in milliseconds from the touch.
+    ['presses what has shown before', [-200], 'touch', 1, 'Llamar'],
+    ['presses what lies below what it has brought', [-20], 'touch', 1, 'Ana'],
+    ['presses what lies below what has come under it', [200], 'touch', 1, 'Ana'],
+    ['has not seen what a mouse had left', [-900, -500, -20], 'touch', 1, 'Ana'],
+    ['is no mouse', [-20], 'mouse', 1, 'Llamar'],
+    ['is no pen', [-20], 'pen', 1, 'Llamar'],
+    ['is no screen reader', [-20], 'touch', 0, 'Llamar'],
+  ])('%s', async (_, turns, pointerType, detail, expected) => {
+    const pressed: string[] = [];
+    const press = ({ currentTarget }: Press) => pressed.push(currentTarget.textContent);
+    page = await render(
+      <div data-reveals>
+        <Button onClick={press}>Ana</Button>
+        <Button className="target" data-revealed onClick={press}>
+          Llamar
+        </Button>
+      </div>,
+    );
+    const places = [target(), ...page.container.querySelectorAll('button')];
+    Object.assign(document, { elementsFromPoint: () => places });
+    const touchedMs = nowMs + 1000;
+    const turn = async (atMs: number) => {
+      nowMs = touchedMs + atMs;
+      const type = turns.indexOf(atMs) % 2 ? 'mouseout' : 'mouseover';
+      await tell(new MouseEvent(type, ANY_EVENT));
+    };
+    for (const atMs of turns) if (atMs < 0) await turn(atMs);
+    nowMs = touchedMs;
+    await touch(pointerType);
+    for (const atMs of turns) if (atMs > 0) await turn(atMs);
+    await clickAfter(100, detail);
+    expect(pressed).toEqual([expected]);
+  });
+
+  it('presses nothing that has come while it lay on the glass', async () => {
+    const accept = vi.fn();
+    vi.spyOn(performance, 'now').mockImplementation(() => nowMs);
+    page = await render(
+      <div>
+        <Button className="target" onClick={accept} />
+      </div>,
+    );
+    nowMs += 1000;
+    await touch();
+    nowMs += 50;
+    ignorePointer(page.container.firstElementChild);
+    await clickAfter(400, 1);
+    expect(accept).not.toHaveBeenCalled();
+    nowMs += 1000;
+    await touch();
+    await clickAfter(50, 1);
+    expect(accept).toHaveBeenCalledOnce();
+    vi.restoreAllMocks();
   });
 });
 

@@ -34,6 +34,7 @@ export function ContactRow(props: ContactRowProps) {
   const language = contact.preferredLanguage;
   const tabIndex = isTabStop ? 0 : -1;
   const forAction = { tabIndex, 'aria-description': name };
+  const forRevealed = { ...forAction, 'data-revealed': true };
   // Of somebody whom the service found it is not known.
   const isOnline = contact.isContact === undefined ? contact.isOnline : undefined;
   const [calling, setCalling] = useState<'audio' | 'video' | null>(null);
@@ -47,7 +48,7 @@ export function ContactRow(props: ContactRowProps) {
     { kind: 'video', label: t('contacts.actions.videoCall'), Icon: Video },
   ] as const;
   return (
-    <div className="contact-row">
+    <div className="contact-row" data-reveals>
       <button
         ref={row}
         type="button"
@@ -72,7 +73,7 @@ export function ContactRow(props: ContactRowProps) {
       <div className="contact-actions">
         <IconButton
           label={t('contacts.actions.message')}
-          {...forAction}
+          {...forRevealed}
           onClick={() => onOpen(contact)}
         >
           <MessageSquare size={17} />
@@ -81,7 +82,7 @@ export function ContactRow(props: ContactRowProps) {
           <IconButton
             key={kind}
             label={label}
-            {...forAction}
+            {...forRevealed}
             isLoading={calling === kind}
             onClick={() => call(kind)}
           >
@@ -92,7 +93,7 @@ export function ContactRow(props: ContactRowProps) {
           <IconButton
             label={t(isBlocked ? 'chat.unblock' : 'chat.block')}
             className={classNames(isBlocked && 'contact-blocked')}
-            {...forAction}
+            {...forRevealed}
             onClick={() => onToggleBlock(contact)}
           >
             <Ban size={17} />

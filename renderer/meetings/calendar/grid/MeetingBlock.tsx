@@ -59,6 +59,7 @@ export const MeetingBlock = memo((props: MeetingBlockProps) => {
   const isReadable = room === 'wide' || room === 'narrow';
   return (
     <div
+      data-reveals
       className={classNames(
         'meeting-block',
         `meeting-block-${room}`,
@@ -94,6 +95,8 @@ export const MeetingBlock = memo((props: MeetingBlockProps) => {
       {isReadable && hasDetails && !isCancelled && (
         <Button
           variant="success"
+          // Of one that is going on it always shows.
+          data-revealed={!isLive || undefined}
           className="meeting-block-join"
           onClick={() => actions.join(meeting)}
         >
