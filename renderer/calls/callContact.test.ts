@@ -4,6 +4,7 @@ import { fakeService, signInAs } from '../core/testing';
 import type { Contact } from '../people';
 import { callContact } from './callContact';
 import { callStore } from './oneToOne/callStore';
+import { fakeLastCall } from './testing/fakeCallPage';
 import { fakeCallWindow } from './testing/fakeCallWindow';
 
 const BEN = { id: 'c1', odooId: 'ben', username: 'ben', preferredLanguage: 'fr' } as Contact;
@@ -45,4 +46,21 @@ it('does nothing while an audio call to them rings', async () => {
   await callContact(BEN, 'audio');
   expect([service.count('POST /calls/initiate'), open.mock.calls.length]).toEqual([1, 1]);
   expect(callStore.getState().callState).toBe('ringing');
+});
+
+it.each([
+  ['audio', 'would rather keep the window of the last call', false],
+  ['audio', 'gives up before they have decided about it', true],
+  ['video', 'would rather keep the window of the last call', false],
+  ['video', 'has begun another call before they have decided about it', true],
+] as const)('rings at nobody with %s for who %s', async (kind, _why, mayClose) => {
+  const page = await fakeLastCall(callWindow, async () => {
+    if (mayClose) callStore.setState({ callState: kind === 'audio' ? 'idle' : 'initiating' });
+    return mayClose;
+  });
+  await callContact(BEN, kind);
+  expect(service.requests).toEqual([]);
+  // It has only come forward with its question.
+  expect(open.mock.calls).toMatchObject([[{ type: 'group' }]]);
+  await page.close();
 });

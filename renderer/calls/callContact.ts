@@ -4,9 +4,9 @@ import { logger } from '../core/log';
 import { showErrorNotice } from '../core/notices';
 import { AuthStore } from '../core/session';
 import { type Contact, contactUserId } from '../people';
+import { mayBeginCall } from './mayBeginCall';
 import { languagesDiffer, showLanguageNotice } from './oneToOne/callLanguages';
 import { callStore, isCalling, NO_CALL } from './oneToOne/callStore';
-import { refuseSecondCall } from './refuseSecondCall';
 import { placedCall, wayIntoRoom } from './window/callRecords';
 import { openCallWindow } from './window/openCallWindow';
 
@@ -19,7 +19,7 @@ export async function callContact(contact: Contact, kind: 'audio' | 'video'): Pr
   if (beingCalled.has(remoteUserId) || isCalling(callStore.getState(), remoteUserId)) return;
   beingCalled.add(remoteUserId);
   try {
-    if (kind === 'video' && refuseSecondCall()) return;
+    if (kind === 'video' && !(await mayBeginCall())) return;
     const call = kind === 'video' ? videoCallTo(contact) : await placeAudioCall(contact);
     if (!call) return;
     await openCallWindow({

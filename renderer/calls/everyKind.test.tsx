@@ -23,6 +23,7 @@ import { IncomingCallHandler } from './incoming';
 import { ringtoneService } from './incoming/ringtoneService';
 import { callStore, NO_CALL, tellCallGoesOnElsewhere } from './oneToOne/callStore';
 import { StartingVideoCall } from './oneToOne/video';
+import { fakeCallPage } from './testing/fakeCallPage';
 import { fakeCallWindow } from './testing/fakeCallWindow';
 import { openCallWindow } from './window';
 
@@ -31,6 +32,9 @@ interface Kind {
   ring(session: string): Promise<void>;
   /** Who calls has given up. */
   stop(session: string): Promise<void>;
+  /** The person answers with another device. */
+  answerElsewhere(session: string): Promise<void>;
+  accept: string;
   decline: string;
   declined: string;
   /** This person gives up a call that they have placed. */
@@ -81,6 +85,8 @@ const KINDS: [string, Kind][] = [
     {
       ring: (call_session_id) => hear('incoming_call', { call_session_id, caller_id: 'ben' }),
       stop: (call_session_id) => hear('call_ended', { call_session_id }),
+      answerElsewhere: (call_session_id) => hear('call_answered', { call_session_id }),
+      accept: texts.incomingCall.accept,
       decline: texts.incomingCall.decline,
       declined: '/calls/reject',
       giveUp: placeAndGiveUp('audio'),
@@ -93,6 +99,8 @@ const KINDS: [string, Kind][] = [
     {
       ring: (call_session_id) => hear('incoming_video_call', { call_session_id, caller_id: 'ben' }),
       stop: (call_session_id) => hear('video_call_ended', { call_session_id }),
+      answerElsewhere: (call_session_id) => hear('call_answered', { call_session_id }),
+      accept: texts.incomingCall.accept,
       decline: texts.incomingCall.decline,
       declined: '/calls/reject',
       giveUp: placeAndGiveUp('video'),
@@ -111,6 +119,13 @@ const KINDS: [string, Kind][] = [
         }),
       stop: (call_session_id) =>
         hearOfGroup('group_call_ended', { group_id: 'g', call_session_id }),
+      answerElsewhere: (call_session_id) =>
+        hearOfGroup('group_call_participant_joined', {
+          group_id: 'g',
+          call_session_id,
+          user_id: 'ana',
+        }),
+      accept: texts.groups.incomingCall.join,
       decline: texts.groups.incomingCall.decline,
       declined: '/calls/group/leave',
       giveUp: (callSessionId) => groupCallService.leaveGroupCall({ callSessionId }),
@@ -148,6 +163,8 @@ beforeEach(async () => {
   markTokenRestored();
   signInAs('ana');
   service = fakeService();
+  service.replies['POST /calls/accept'] = { body: { callee_token: 'key', livekit_url: 'wss://r' } };
+  service.replies['GET /calls/group/s1/status'] = {};
   screen = await openScreen(<IncomingCallHandler />);
 });
 afterEach(async () => {
@@ -157,6 +174,7 @@ afterEach(async () => {
   groupCallStore.getState().resetGroupCall();
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  vi.clearAllMocks();
   vi.restoreAllMocks();
 });
 
@@ -221,6 +239,53 @@ describe.each(KINDS)('%s', (_name, kind) => {
     expect(heardOf(kind.declined)).toEqual([]);
     await kind.ring('s2');
     expect(ringtoneService.isRinging()).toBe(true);
+  });
+
+  const isAnswered = () => callWindow.open.mock.calls.some(([call]) => call.callSessionId === 's1');
+  /** Who accepts it has a call in its own window, where somebody answers for that one. */
+  const accept = async (mayGo: () => Promise<boolean>) => {
+    const page = await fakeCallPage(mayGo);
+    await kind.ring('s1');
+    await screen.press(kind.accept);
+    return page;
+  };
+
+  it('is answered once the own call has given way that only rings', async () => {
+    let isHungUp = false;
+    const page = await accept(async () => {
+      expect(isAnswered()).toBe(false);
+      isHungUp = true;
+      return true;
+    });
+    await act(() => vi.waitFor(() => expect(isAnswered()).toBe(true)));
+    expect([isHungUp, screen.findAll(kind.accept)]).toEqual([true, []]);
+    await page.close();
+  });
+
+  it('rings on for who talks in another call, and can be answered after that', async () => {
+    const page = await accept(async () => false);
+    await act(() => screen.reads(texts.phoneNumbers.errors.call_in_progress));
+    expect([screen.findAll(kind.accept).length, isAnswered()]).toEqual([1, false]);
+    expect(heardOf('/calls/accept')).toEqual([]);
+    await page.close();
+    await screen.press(kind.accept);
+    await act(() => vi.waitFor(() => expect(isAnswered()).toBe(true)));
+  });
+
+  it('is silent when another device has answered before this one may', async () => {
+    let answer = (_mayGo: boolean) => {};
+    const page = await accept(
+      () =>
+        new Promise<boolean>((resolve) => {
+          answer = resolve;
+        }),
+    );
+    await kind.answerElsewhere('s1');
+    expect([ringtoneService.isRinging(), screen.findAll(kind.decline)]).toEqual([false, []]);
+    answer(true);
+    await pass(1000);
+    expect([isAnswered(), heardOf('/calls/accept')]).toEqual([false, []]);
+    await page.close();
   });
 });
 

@@ -1,6 +1,6 @@
-import { act } from 'react';
+import { act, useState } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ALL_LANGUAGES } from '../../core/constants';
 import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
@@ -8,6 +8,7 @@ import { fakeService, render, signInAs } from '../../core/testing';
 import type { Contact } from '../../people';
 import { VoiceFingerprintStore } from '../../rooms';
 import { type CallRequest, callStore } from '../oneToOne/callStore';
+import { fakeLastCall } from '../testing/fakeCallPage';
 import { fakeCallWindow } from '../testing/fakeCallWindow';
 import { useCallLanguageSetup } from './useCallLanguageSetup';
 import { useChatCalls } from './useChatCalls';
@@ -20,6 +21,7 @@ const callWindow = fakeCallWindow();
 const { open } = callWindow;
 let calls: ReturnType<typeof useChatCalls>;
 let setup: ReturnType<typeof useCallLanguageSetup>;
+let openChat: (conversationId: string) => void;
 let contact = ANA;
 let page: Awaited<ReturnType<typeof render>>;
 
@@ -30,13 +32,15 @@ interface ProbeProps {
 
 function Probe({ suggested, isGroup = false }: ProbeProps) {
   const [spanish] = ALL_LANGUAGES;
+  const [conversationId, setConversationId] = useState('ana_me');
+  openChat = setConversationId;
   setup = useCallLanguageSetup({
     defaultCallerLanguage: spanish,
     defaultCalleeLanguage: spanish,
     defaultVoiceGender: 'female',
   });
   calls = useChatCalls({
-    conversationId: 'ana_me',
+    conversationId,
     userId: 'ana',
     username: 'ana',
     isGroup,
@@ -203,4 +207,32 @@ it.each([
   await vi.waitFor(() => expect(VoiceFingerprintStore.getState().fingerprints).toHaveLength(1));
   await press(() => calls.handleConfirmGroupCall(null, null, on));
   expect(page.container.textContent).toBe(path);
+});
+
+describe.each([
+  ['a video call', false, () => calls.handleConfirmVideoCall()],
+  ['the call of a group', true, () => calls.handleConfirmGroupCall(null, null, true)],
+])('%s', (_kind, isGroup, confirm) => {
+  it.each([
+    ['begins once the window of the last one may close', true, 'ana_me', true],
+    ['never begins where the person would rather keep that', false, 'ana_me', false],
+    ['never begins where they have gone on to another chat meanwhile', true, 'ben_me', false],
+  ])('%s', async (_what, mayClose, chat, begins) => {
+    let answer = (_mayClose: boolean) => {};
+    const question = new Promise<boolean>((resolve) => {
+      answer = resolve;
+    });
+    const last = await fakeLastCall(callWindow, () => question);
+    await start(undefined, isGroup);
+    let begun: Promise<void> | undefined;
+    await press(() => {
+      begun = confirm();
+    });
+    await press(() => openChat(chat));
+    answer(mayClose);
+    await press(() => begun);
+    const isPlaced = open.mock.calls.some(([{ type }]) => type === 'video');
+    expect(isPlaced || page.container.textContent !== '/').toBe(begins);
+    await last.close();
+  });
 });

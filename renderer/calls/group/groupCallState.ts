@@ -103,6 +103,12 @@ export function isInGroupCall({ callState }: Pick<GroupCallData, 'callState'>): 
   return callState !== 'idle' && callState !== 'ended';
 }
 
+/** All that ring here; the newest comes last. */
+export function invitationsOf(state: GroupCallData): GroupInvitation[] {
+  const { incomingGroupCall, earlierInvitations } = state;
+  return incomingGroupCall ? [...earlierInvitations, incomingGroupCall] : [];
+}
+
 export function participantId(participant: unknown): string | undefined {
   return readText(asRecord(participant), 'odooId', 'odoo_id');
 }

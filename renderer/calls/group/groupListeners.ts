@@ -13,6 +13,7 @@ import {
   type GroupCallParticipant,
   type GroupInvitation,
   groupNameOf,
+  invitationsOf,
   isInGroupCall,
   participantId,
   type SetGroupCall,
@@ -45,10 +46,7 @@ export function createGroupListeners(
     });
   };
 
-  const invitations = () => {
-    const { incomingGroupCall, earlierInvitations } = get();
-    return incomingGroupCall ? [...earlierInvitations, incomingGroupCall] : [];
-  };
+  const invitations = () => invitationsOf(get());
 
   const takeBack = async (
     callSessionId: string,

@@ -7,13 +7,14 @@ import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { markTokenRestored } from '../../core/session';
 import { type MessagingEvents, messagingSocketService } from '../../core/sockets';
-import { isWindowTaken } from '../../core/sound';
 import { fakeService, render, signInAs } from '../../core/testing';
 import { volumeSettingsService } from '../../core/volumes';
-import { offerPlace } from '../../core/windowPlace';
+import { askForPlace } from '../../core/windowPlace';
 import { TRANSCRIPT_TOPIC, VoiceFingerprintStore } from '../../rooms';
 import { FakeRoom } from '../../rooms/testing/fakeRoom';
 import { GroupInvitation } from '../incoming/GroupInvitation';
+import { fakeCallPage } from '../testing/fakeCallPage';
+import { fakeCallWindow } from '../testing/fakeCallWindow';
 import { callRouteOf } from '../window/callRouteOf';
 import { GroupCallScreen, StartingGroupCall, WaitingForGroupCall } from '.';
 import { groupCallStore } from './groupCallStore';
@@ -26,9 +27,8 @@ const DUPLICATE_IDENTITY = 2;
 const BEN = { odoo_id: 'ben', odoo_username: 'Ben' };
 const { groups, call } = texts;
 
-const closeWindow = vi.fn(async () => ({ success: true }));
-const openWindow = vi.fn(async (_record: CallWindowRecord) => ({ success: true }) as object);
-let windowClosed = () => {};
+const callWindow = fakeCallWindow();
+const { open: openWindow, close: closeWindow, vanish: windowClosed } = callWindow;
 let service: ReturnType<typeof fakeService>;
 let unmount = async () => {};
 let container: HTMLElement;
@@ -85,15 +85,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.stubGlobal('desktopApi', {
     pantallaDespierta: async () => true,
-    callWindow: {
-      isCallWindow: async () => true,
-      close: closeWindow,
-      open: openWindow,
-      onCallWindowClosed(listener: () => void) {
-        windowClosed = listener;
-        return () => {};
-      },
-    },
+    callWindow: { ...callWindow, isCallWindow: async () => true },
   });
   markTokenRestored();
   signInAs('ana');
@@ -104,6 +96,7 @@ beforeEach(() => {
   return groupCallStore.getState().setupSocketListeners();
 });
 afterEach(async () => {
+  windowClosed();
   await unmount();
   groupCallStore.getState().resetGroupCall();
   FakeRoom.opened.length = 0;
@@ -213,6 +206,7 @@ it('opens no call for somebody who hangs up while its window opens', async () =>
 });
 
 it('leaves the call when its window is busy with another one', async () => {
+  const other = await fakeCallPage(async () => false);
   openWindow.mockResolvedValueOnce({ success: true, alreadyOpen: true });
   service.replies[JOIN] = answerWith(BEN);
   await open(WaitingForGroupCall);
@@ -220,29 +214,7 @@ it('leaves the call when its window is busy with another one', async () => {
   await reads('at /');
   const { call_in_progress } = texts.phoneNumbers.errors;
   expect(noticeStore.getState().aviso?.mensaje).toBe(call_in_progress);
-});
-
-it('joins no call as long as the person would rather keep the window of the last one', async () => {
-  await open(WaitingForGroupCall);
-  await reads(groups.call.waiting);
-  await hear('group_call_participant_joined', { group_id: 'g1', user_id: 'ben' });
-  await reads('at /');
-  await unmount();
-  // Its call began there, and is over.
-  const window = new BroadcastChannel('conversations');
-  for (const isOver of [false, true]) window.postMessage({ name: 'conversation/call/1', isOver });
-  await vi.waitFor(() => expect(isWindowTaken('call')).toBe(false));
-  window.close();
-  groupCallStore.getState().resetGroupCall();
-  const joins = service.count(JOIN);
-  const askHer = vi.fn(async () => false);
-  const stopOffering = offerPlace('call', askHer);
-  openWindow.mockResolvedValueOnce({ success: true, alreadyOpen: true });
-  await open(WaitingForGroupCall);
-  await reads('at /');
-  expect([askHer.mock.calls.length, service.count(JOIN) - joins]).toEqual([1, 0]);
-  expect(closeWindow).not.toHaveBeenCalled();
-  stopOffering();
+  await other.close();
 });
 
 it('stops waiting for one group when the person joins another one, and rings for a third', async () => {
@@ -439,6 +411,12 @@ it('shows that the own line is broken, and why the service has ended the call', 
   expect(noticeStore.getState().aviso?.mensaje).toBe(call.endedReason.serverDraining);
   expect(closeWindow).not.toHaveBeenCalled();
   await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce(), { timeout: 8000 });
+});
+
+it('stays in spite of a call that is accepted meanwhile', async () => {
+  await openCall();
+  expect(await act(() => askForPlace('call', () => () => {}))).toBe(false);
+  expect([service.count(LEAVE), closeWindow.mock.calls.length]).toEqual([0, 0]);
 });
 
 it('leaves the call that it joined when the person goes on to another screen', async () => {

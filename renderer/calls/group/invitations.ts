@@ -6,6 +6,7 @@ import {
   type GetGroupCall,
   type GroupCallActions,
   type GroupInvitation,
+  invitationsOf,
   participantId,
   type SetGroupCall,
 } from './groupCallState';
@@ -18,8 +19,7 @@ type InvitationActions = Pick<
 /** The calls of groups that ring here, each for its own time. */
 export function createInvitations(set: SetGroupCall, get: GetGroupCall): InvitationActions {
   const forget = (isMeant: (invitation: GroupInvitation) => boolean, isMissed = false) => {
-    const { incomingGroupCall: shown, earlierInvitations } = get();
-    const all = [...earlierInvitations, ...(shown ? [shown] : [])];
+    const all = invitationsOf(get());
     const left = all.filter((one) => !isMeant(one));
     for (const { callerUserId, groupName } of all.filter(isMeant)) {
       void endCallNotice(callerUserId, isMissed ? groupName : undefined);

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { showErrorNotice } from '../../core/notices';
@@ -5,10 +6,11 @@ import { MicrophoneArbiter } from '../../core/sound';
 import { useIsShown } from '../../core/ui';
 import { GroupsStore, useStrangerHandle } from '../../people';
 import { groupCallService } from '../api';
-import { withoutCall } from '../group/groupCallState';
+import { invitationsOf, withoutCall } from '../group/groupCallState';
 import { groupCallStore } from '../group/groupCallStore';
 import { declineElsewhere } from '../group/invitations';
 import { leaveOrForget, openGroupCallWindow } from '../group/openGroupCallWindow';
+import { clearPlace } from '../window/callWindowPlace';
 import { IncomingGroupCallModal } from './IncomingGroupCallModal';
 import { ringtoneService } from './ringtoneService';
 
@@ -22,12 +24,17 @@ export function GroupInvitation() {
   const { callerUserId = null, callerUsername = null } = invitation ?? {};
   const callerHandle = useStrangerHandle(callerUserId, callerUsername);
   const isShown = useIsShown();
+  const [answered, setAnswered] = useState<typeof invitation>(null);
 
   const accept = async ({ camera }: { camera: boolean }) => {
     if (!invitation) return;
     const { groupId, groupName, callSessionId } = invitation;
-    ringtoneService.stop();
-    groupCallStore.getState().clearIncomingGroupCall();
+    setAnswered(invitation);
+    const isFree = await clearPlace();
+    setAnswered(null);
+    // The person may have declined it meanwhile, or answered at another device.
+    if (!isFree || !invitationsOf(groupCallStore.getState()).includes(invitation)) return;
+    groupCallStore.getState().forgetInvitation(groupId);
     // Its end may have gone unheard.
     const isOver = await groupCallService.isOver(callSessionId);
     if (!isShown()) return;
@@ -70,6 +77,7 @@ export function GroupInvitation() {
     <IncomingGroupCallModal
       key={invitation?.callSessionId}
       isOpen={invitation !== null}
+      isAnswering={answered !== null && answered === invitation}
       groupName={invitation?.groupName || t('common.unknownGroup')}
       groupAvatarUrl={group?.avatar_url}
       callerUsername={callerUsername || t('common.unknownUser')}

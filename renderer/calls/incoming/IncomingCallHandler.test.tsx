@@ -111,7 +111,10 @@ it.each([
 ])('leaves nobody waiting when the window answers %j', async (answer, ended, place, notice) => {
   vi.useFakeTimers();
   open.mockResolvedValueOnce(answer);
-  vi.spyOn(MicrophoneArbiter, 'hasElsewhere').mockReturnValue(true);
+  service.replies['POST /calls/accept'] = async () => {
+    vi.spyOn(MicrophoneArbiter, 'hasElsewhere').mockReturnValue(true);
+    return { body: { callee_token: 'key', livekit_url: 'wss://r' } };
+  };
   await hear('incoming_call', FROM_BEN);
   await screen.press(incomingCall.accept);
   await act(() => vi.advanceTimersByTimeAsync(3000));

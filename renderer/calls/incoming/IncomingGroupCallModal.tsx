@@ -7,6 +7,7 @@ import { RingingDialog } from './RingingDialog';
 
 export interface IncomingGroupCallModalProps {
   isOpen: boolean;
+  isAnswering?: boolean;
   groupName: string;
   groupAvatarUrl?: string | null;
   /** Who has started the call, or come into it. */
@@ -34,6 +35,7 @@ export function IncomingGroupCallModal(props: IncomingGroupCallModalProps) {
         />
       }
       choice={<RingingSwitch device="camera" isOn={camera} onToggle={() => setCamera(!camera)} />}
+      isAnswering={props.isAnswering}
       declineLabel={t('groups.incomingCall.decline')}
       acceptLabel={t('groups.incomingCall.join')}
       onAccept={() => onAccept({ camera })}

@@ -5,7 +5,7 @@ import { useLocation } from 'react-router';
 import { useConversation } from '../../../core/sound';
 import { Button, Spinner } from '../../../core/ui';
 import { GroupsStore } from '../../../people';
-import { type SpokenWords, TIME_TO_SAVE_MS, WindowGivesWay } from '../../../rooms';
+import { type SpokenWords, TIME_TO_SAVE_MS, useGivingWay } from '../../../rooms';
 import { GroupCallSource } from '../GroupCallSource';
 import { GroupCallRoom } from './GroupCallRoom';
 import { useGroupCallSession } from './useGroupCallSession';
@@ -42,20 +42,14 @@ export function GroupCallScreen() {
   const words = useRef<SpokenWords>(null);
   const call = useGroupCallSession(source, route, words);
   const { session, problem, isOver, unsavedWords, hangUp, close } = call;
-  useConversation('call', problem === null && !isOver, hangUp);
+  const isTalking = problem === null && !isOver;
+  useConversation('call', isTalking, hangUp);
+  useGivingWay('call', { isTalking, wouldLose: () => unsavedWords?.isSaved() === false });
 
   // The room is left with its screen, at once; the service may take a moment.
-  if (problem !== null || isOver) {
-    return (
-      <>
-        {problem === null ? (
-          <GroupCallOver text={call.farewell} unsavedWords={unsavedWords} onClose={close} />
-        ) : (
-          <GroupCallErrorView error={problem} onGoBack={close} />
-        )}
-        <WindowGivesWay conversation="call" wouldLose={() => unsavedWords?.isSaved() === false} />
-      </>
-    );
+  if (problem !== null) return <GroupCallErrorView error={problem} onGoBack={close} />;
+  if (isOver) {
+    return <GroupCallOver text={call.farewell} unsavedWords={unsavedWords} onClose={close} />;
   }
   if (!session) return <GroupCallConnectingView groupName={groupName} />;
   return (

@@ -6,6 +6,7 @@ import { i18nReady } from '../../../core/language';
 import { markTokenRestored } from '../../../core/session';
 import { callSocketService } from '../../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../../core/testing';
+import { askForPlace } from '../../../core/windowPlace';
 import type { useLiveKitRoom } from '../../../rooms';
 import { callStore, NO_CALL } from '../callStore';
 import { CallScreen } from '.';
@@ -118,6 +119,15 @@ it.each([
   await pass(1500);
   expect([closeWindow.mock.calls.length, endings()]).toEqual([1, told]);
   expect(screen.text()).toContain('ben');
+});
+
+it.each([
+  ['rings', true],
+  ['was answered', false],
+])('gives way to a call that is accepted while this one %s: %s', async (_state, rings) => {
+  if (!rings) await say('call_answered');
+  expect(await act(() => askForPlace('call', () => () => {}))).toBe(rings);
+  expect(endings()).toBe(rings ? 1 : 0);
 });
 
 it('waits for somebody who comes back, and as long as its own connection is gone', async () => {

@@ -6,7 +6,7 @@ import { getLanguageByCode } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import { formatPhoneNumber } from '../../../core/phoneNumbers';
 import { useConversation } from '../../../core/sound';
-import { useCallDuration, useLiveKitTracks } from '../../../rooms';
+import { useCallDuration, useGivingWay, useLiveKitTracks } from '../../../rooms';
 import {
   CallAvatar,
   CallControls,
@@ -67,6 +67,10 @@ function AudioCall({ call }: { call: CallData }) {
   useConversation('call', !OVER.includes(viewState), () => {
     // The store has the next call by then, which the person has just accepted.
     if (callStore.getState().callState !== 'connecting') void audioCall.hangUp();
+  });
+  useGivingWay('call', {
+    isTalking: viewState === 'connecting' || viewState === 'connected',
+    hangUp: audioCall.hangUp,
   });
   useEndWithPage();
 

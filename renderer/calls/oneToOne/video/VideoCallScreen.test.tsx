@@ -6,6 +6,7 @@ import { i18nReady } from '../../../core/language';
 import { markTokenRestored } from '../../../core/session';
 import { type CallEvents, callSocketService } from '../../../core/sockets';
 import { fakeService, type OpenedScreen, openScreen, signInAs } from '../../../core/testing';
+import { askForPlace } from '../../../core/windowPlace';
 import type { useLiveKitRoom } from '../../../rooms';
 import { VideoCallScreen } from '.';
 import type { VideoCallRouteState } from './routes';
@@ -132,6 +133,12 @@ it('says why the service has ended it, though its room is closed before that', a
   expect(endings()).toEqual([1, 0]);
   await pass(500);
   expect(endings()).toEqual([1, 1]);
+});
+
+it('stays in spite of a call that is accepted meanwhile', async () => {
+  await open();
+  expect(await act(() => askForPlace('call', () => () => {}))).toBe(false);
+  expect(endings()).toEqual([0, 0]);
 });
 
 it('waits for somebody who comes back', async () => {

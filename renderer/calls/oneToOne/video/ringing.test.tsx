@@ -22,6 +22,7 @@ import {
   render,
   signInAs,
 } from '../../../core/testing';
+import { askForPlace } from '../../../core/windowPlace';
 import { IncomingVideoCall } from '../../incoming/IncomingVideoCall';
 import { callStore, NO_CALL } from '../callStore';
 import { StartingVideoCall } from '.';
@@ -196,6 +197,15 @@ it.each([
     await say('incoming_video_call', theirCall);
   }
   expect([sent('/calls/end').length, closeWindow.mock.calls.length]).toEqual([ended, ended]);
+  await page.unmount();
+});
+
+it('hangs up for the call that is accepted while this one rings', async () => {
+  service.replies['POST /calls/initiate'] = { body: PLACED };
+  const page = await placeCall();
+  await pass(0);
+  expect(await act(() => askForPlace('call', () => () => {}))).toBe(true);
+  expect([sent('/calls/end').length, closeWindow.mock.calls.length]).toEqual([1, 1]);
   await page.unmount();
 });
 

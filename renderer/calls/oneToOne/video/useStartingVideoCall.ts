@@ -7,6 +7,7 @@ import { showErrorNotice } from '../../../core/notices';
 import { addListeners, type CallEvents, callSocketService } from '../../../core/sockets';
 import { MicrophoneArbiter, useConversation } from '../../../core/sound';
 import { useLastingEffect } from '../../../core/ui';
+import { useGivingWay } from '../../../rooms';
 import {
   type CallAnswer,
   type CallStatus,
@@ -74,6 +75,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   };
 
   useConversation('call', !isCancelled, cancel);
+  useGivingWay('call', { hangUp: cancel });
 
   /** Whether an event says how this call goes on: the first one that does, and no later one. */
   const settles = ({ call_session_id }: { call_session_id?: string }) => {

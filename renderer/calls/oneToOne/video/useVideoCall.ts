@@ -11,6 +11,7 @@ import {
   disconnectOutcome,
   hasTranslatorBot,
   isServiceParticipant,
+  useGivingWay,
   useLiveKitRoom,
 } from '../../../rooms';
 import { callService, endVideoCallWhileLeaving, videoCallService, waitBrieflyFor } from '../../api';
@@ -89,7 +90,9 @@ export function useVideoCall(call: VideoCallRouteState) {
   };
   useCloseAfterFailure(hasFailedToJoin);
   const canJoin = callSessionId !== '' && token !== '' && livekitUrl !== '';
-  useConversation('call', canJoin && !isOver, end);
+  const isTalking = canJoin && !isOver;
+  useConversation('call', isTalking, end);
+  useGivingWay('call', { isTalking });
   useLastingEffect(() => {
     if (canJoin) void join();
     return undefined;

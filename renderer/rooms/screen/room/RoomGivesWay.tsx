@@ -1,11 +1,10 @@
 import { areFilesUnderWay } from '../../meetingChat';
-import { WindowGivesWay } from '../WindowGivesWay';
+import { useGivingWay } from '../useGivingWay';
 import { useTranscript } from './RoomTranscript';
 
 /** For the window of a meeting that is over. */
 export function RoomGivesWay() {
   const { isSaved } = useTranscript();
-  return (
-    <WindowGivesWay conversation="meeting" wouldLose={() => !isSaved() || areFilesUnderWay()} />
-  );
+  useGivingWay('meeting', { wouldLose: () => !isSaved() || areFilesUnderWay() });
+  return null;
 }

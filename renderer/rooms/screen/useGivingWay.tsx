@@ -3,17 +3,28 @@ import { useTranslation } from 'react-i18next';
 import { ConfirmDialog, showDialog } from '../../core/ui';
 import { offerPlace } from '../../core/windowPlace';
 
-interface WindowGivesWayProps {
-  /** What the window was opened for. */
-  conversation: Parameters<typeof offerPlace>[0];
-  wouldLose(): boolean;
+interface GivingWay {
+  /** Nothing else gets its place then. */
+  isTalking?: boolean;
+  /** Ends what only rings. */
+  hangUp?(): unknown;
+  /** Whether there is something that the person may want to keep. */
+  wouldLose?(): boolean;
 }
 
-/** The window of a conversation that is over makes room for the next one, but loses nothing unasked. */
-export function WindowGivesWay({ conversation, wouldLose }: WindowGivesWayProps) {
+/**
+ * The window of a conversation makes room for the next one, unless somebody talks there. It loses nothing
+ * unasked.
+ */
+export function useGivingWay(
+  conversation: Parameters<typeof offerPlace>[0],
+  { isTalking, hangUp, wouldLose }: GivingWay,
+): void {
   const { t } = useTranslation();
   const mayGo = useEffectEvent(async () => {
-    if (!wouldLose()) return true;
+    if (isTalking) return false;
+    await hangUp?.();
+    if (!wouldLose?.()) return true;
     return new Promise<boolean>((resolve) => {
       showDialog((close) => {
         const answer = (isYes: boolean) => () => {
@@ -35,5 +46,4 @@ export function WindowGivesWay({ conversation, wouldLose }: WindowGivesWayProps)
     });
   });
   useEffect(() => offerPlace(conversation, () => mayGo()), [conversation]);
-  return null;
 }
