@@ -321,7 +321,7 @@ describe('changes', () => {
       },
     });
     expect(await row('a')).toMatchObject({ text: 'Adiós', read: 1 });
-    expect(syncService.getState().newTexts).toEqual(['b', 'a']);
+    expect(syncService.getState()).toMatchObject({ newTexts: ['b', 'a'], deletedMessages: ['c'] });
     expect(syncService.getState().changedConversations).toContain('ana_bea');
     expect(await messages.getConversations()).toMatchObject([{ id: 'ana_bea', unread_count: 1 }]);
     await messages.insertMessage(messageRow('c'));

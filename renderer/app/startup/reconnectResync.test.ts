@@ -92,6 +92,15 @@ describe('after a break', () => {
     expect(useMessagesStore.getState().loadConversations).toHaveBeenCalled();
   });
 
+  it('takes what was taken back meanwhile out of the notices, too', async () => {
+    const withdraw = vi.spyOn(useMessagesStore.getState(), 'withdrawFromNotices');
+    withdraw.mockResolvedValue();
+    const state = { ...idle, hasBroughtNews: true, deletedMessages: ['m1'] };
+    vi.mocked(syncService.getState).mockReturnValue(state);
+    await comeBack();
+    expect(withdraw).toHaveBeenCalledExactlyOnceWith(['m1']);
+  });
+
   it('is done now and then where plain requests may lose a message without a trace', async () => {
     vi.spyOn(messagingSocketService, 'isConnected').mockReturnValue(true);
     const isByRequests = vi.spyOn(messagingSocketService, 'isByRequests').mockReturnValue(true);

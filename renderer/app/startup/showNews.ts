@@ -18,9 +18,10 @@ export async function showNews(): Promise<void> {
       await markConversationAsRead(openId);
     }
   }
-  const { changedConversations, newTexts } = syncService.getState();
+  const { changedConversations, newTexts, deletedMessages } = syncService.getState();
   await getState().loadConversations(changedConversations);
   void getState().translateNews(newTexts);
+  void getState().withdrawFromNotices(deletedMessages);
 }
 
 /** The groups among the chats are read anew only when there is another group to show, or another name. */

@@ -3,6 +3,7 @@ import { messagingSocketService } from '../../core/sockets';
 import { getAutoTranslate } from '../../core/storage';
 import { MessagesDatabase, watchAccount } from '../../store';
 import { correctedText, messagesService } from '../messages';
+import { withdrawFromNotice } from './handlers/notices';
 import { showTranslation } from './handlers/openMessages';
 import { changeMessage, changeMessages, withoutMessage } from './messageList';
 import type { GetState, MessagesActions, SetState } from './messagesState';
@@ -13,6 +14,7 @@ type ChangeActions = Pick<
   | 'updateMessage'
   | 'storeTranslation'
   | 'translateNews'
+  | 'withdrawFromNotices'
   | 'deleteMessageForMe'
   | 'deleteMessageForEveryone'
   | 'marcarColgadosComoFallidos'
@@ -61,6 +63,14 @@ export function createMessageChanges(set: SetState, get: GetState): ChangeAction
         const message = await messagesService.getMessage(id).catch(() => null);
         if (!isSameAccount()) return;
         if (message) void showTranslation(set, message);
+      }
+    },
+
+    async withdrawFromNotices(ids) {
+      const isSameAccount = watchAccount();
+      for (const id of ids) {
+        if (!isSameAccount()) return;
+        await withdrawFromNotice(get, id).catch(() => {});
       }
     },
 

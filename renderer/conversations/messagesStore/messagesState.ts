@@ -73,6 +73,8 @@ export interface MessagesActions {
   ): Promise<void>;
   /** Texts that others wrote while this device was away, where the person wishes it. */
   translateNews(ids: readonly string[]): Promise<void>;
+  /** The same for what others took back: the desktop's notices may still show it. */
+  withdrawFromNotices(ids: readonly string[]): Promise<void>;
   /** Changes only what this device keeps of the message. */
   updateMessage(id: string, changes: Partial<MessageRow>): Promise<void>;
   deleteMessageForMe(id: string): Promise<boolean>;

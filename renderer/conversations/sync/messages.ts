@@ -55,6 +55,7 @@ export async function deleteSyncMessages(ids: string[], run: SyncRun): Promise<v
   for (const id of ids) {
     run.checkAccount();
     await database.marcarBorradoAunqueNoEste(id);
+    run.deletedMessages.push(id);
   }
 }
 

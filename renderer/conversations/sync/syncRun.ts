@@ -25,6 +25,8 @@ export interface SyncRun {
   homeless: number;
   /** The ids of messages whose words are new here. */
   readonly newTexts: string[];
+  /** The ids of messages that were taken back. */
+  readonly deletedMessages: string[];
   /** The ids of chats with one person in which something is new. */
   readonly changedConversations: string[];
 }
@@ -44,6 +46,7 @@ export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolea
     answeredAt: Date.now(),
     homeless: 0,
     newTexts: [],
+    deletedMessages: [],
     changedConversations: [],
   };
   return run;

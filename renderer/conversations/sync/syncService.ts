@@ -32,6 +32,8 @@ export interface SyncState {
   hasBroughtNews: boolean;
   /** The ids of messages of which the last run brought the words, unless it brought everything. */
   newTexts: readonly string[];
+  /** The ids of those that the last run has deleted, with the same exception. */
+  deletedMessages: readonly string[];
   /** The ids of chats with one person that the last run has changed; any may have when absent. */
   changedConversations?: readonly string[];
 }
@@ -52,6 +54,7 @@ export class SyncService {
     syncError: null,
     hasBroughtNews: false,
     newTexts: [],
+    deletedMessages: [],
   };
   private duenoDelTestigo: string | null = null;
   private run: SyncRun | null = null;
@@ -143,6 +146,7 @@ export class SyncService {
       syncError: null,
       hasBroughtNews: false,
       newTexts: [],
+      deletedMessages: [],
       changedConversations: undefined,
     });
     try {
@@ -220,8 +224,8 @@ export class SyncService {
     if (answer.full_sync) await applyFullSync(answer, run, this.updateProgress);
     else {
       await applyDeltaSync(answer, run);
-      const { newTexts, changedConversations } = run;
-      Object.assign(this.state, { newTexts, changedConversations });
+      const { newTexts, deletedMessages, changedConversations } = run;
+      Object.assign(this.state, { newTexts, deletedMessages, changedConversations });
     }
     this.saveSyncToken(run, answer.sync_token);
     await this.backfillMeetings(run);

@@ -119,6 +119,7 @@ describe('a new message', () => {
     [{ type: 'voice' }, '🎵 bea te ha enviado un audio'],
     [{ type: 'image', sender_username: null }, '📷 Usuario te ha enviado una imagen'],
     [{ type: 'location', text: 'Aquí' }, 'Aquí'],
+    [{ type: 'sticker' }, 'Archivo'],
   ])('raises a notice in words: %o', async (fields, messageText) => {
     await hear('group_message', { ...fromBea, ...fields, group_id: 'g1', group_name: 'Equipo' });
     expect(messageNotification.showMessageNotification).toHaveBeenCalledExactlyOnceWith(

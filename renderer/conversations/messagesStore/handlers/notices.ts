@@ -1,5 +1,4 @@
 import i18next from 'i18next';
-import type { MessageRow } from '../../../../bridge';
 import { currentAccountId } from '../../../core/session';
 import {
   directPeer,
@@ -8,7 +7,7 @@ import {
   messageNotification,
   messagesService,
 } from '../../messages';
-import type { HandlerNeeds } from './needs';
+import type { GetState } from '../messagesState';
 
 type Told = Pick<
   IncomingChatMessage,
@@ -47,10 +46,12 @@ export function notifyOfMessage(
 }
 
 /** The desktop goes on showing what was taken back: the unread message before it stands there in its place. */
-export function withdrawFromNotice({ get }: HandlerNeeds, removed: MessageRow): Promise<void> {
-  const { id, conversation_id, sent_at } = removed;
+export async function withdrawFromNotice(get: GetState, id: string): Promise<void> {
+  const removed = await messagesService.getMessage(id);
+  if (removed?.is_local !== 0) return;
+  const { conversation_id, sent_at } = removed;
   // Of several that go at once, each finds what the one before it has left there.
-  return inTurn(conversation_id, async () => {
+  await inTurn(conversation_id, async () => {
     const messages = await messagesService.getMessages(conversation_id);
     const unread = messages.filter(({ is_local, read }) => !is_local && !read);
     const told = unread.findLast((message) => message.sent_at <= sent_at) ?? unread[0];
@@ -81,6 +82,6 @@ function textOf({ type, text }: Told, name: string): string {
     case 'document':
       return i18next.t('chat.notification.document', { name });
     default:
-      return text;
+      return text || i18next.t('conversations.lastMessage.file');
   }
 }
