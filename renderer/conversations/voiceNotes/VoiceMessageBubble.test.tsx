@@ -299,6 +299,21 @@ describe('the audio', () => {
     expect(players.every(({ paused }) => paused)).toBe(true);
   });
 
+  it('stops when the sound server ends, and can then be heard from there', async () => {
+    await show({});
+    await click(playButtons()[0]);
+    const player = players[0] as HTMLAudioElement;
+    const load = vi.spyOn(player, 'load').mockImplementation(() => {
+      player.currentTime = 0;
+    });
+    player.currentTime = 2;
+    Object.defineProperty(player, 'error', { value: new Error('audio render error') });
+    await act(async () => player.dispatchEvent(new Event('error')));
+    expect([isPlaying(), load.mock.calls.length]).toEqual([[false], 0]);
+    await click(playButtons()[0]);
+    expect([isPlaying(), load.mock.calls.length, player.currentTime]).toEqual([[true], 1, 2]);
+  });
+
   it('shows how far it is', async () => {
     await show({});
     expect(text()).toContain('1:05');

@@ -44,6 +44,8 @@ export function useSinglePlayer(address: string, options: SinglePlayerOptions = 
       releaseActivePlayer(audio);
       show({ isPlaying: false });
     };
+    // Also at any time after the first sound, when the computer's sound server ends.
+    audio.onerror = () => audio.pause();
     audio.onended = () => show({ progress: 0 });
     player.current = audio;
     // Behind the window of a call nobody finds its button.
@@ -69,6 +71,12 @@ export function useSinglePlayer(address: string, options: SinglePlayerOptions = 
 }
 
 function play(audio: HTMLAudioElement, onFailure: (error: unknown) => void): void {
+  if (audio.error) {
+    // It would run without a sound.
+    const { currentTime } = audio;
+    audio.load();
+    audio.currentTime = currentTime;
+  }
   audio.play().catch((error) => {
     // Whoever pauses before the first sound breaks it off.
     if (error?.name !== 'AbortError') onFailure(error);
