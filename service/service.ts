@@ -276,6 +276,7 @@ export async function startService(options: ServiceOptions) {
     origin,
     drain: sockets.drain,
     joinSpeaker: rooms.joinSpeaker,
+    endCalls: calls.close,
     async close(): Promise<void> {
       sampleWorld?.close();
       phone.close();

@@ -102,6 +102,13 @@ export async function startTestService(options: TestServiceOptions = {}) {
       return { id: registered.body.user.id, username, email, password: PASSWORD, token };
     },
 
+    /** The same person with another device. */
+    async signInAgain(user: TestUser): Promise<TestUser> {
+      const { email, password } = user;
+      const body = { email, password, deviceId: randomUUID() };
+      return { ...user, token: (await request('POST', '/api/auth/login', { body })).body.token };
+    },
+
     /** A connection like that of a window; it ends with the service at the latest. */
     connect(namespace: '/' | '/messaging', token: string): Socket {
       const socket = io(origin + namespace, {
@@ -120,6 +127,9 @@ export async function startTestService(options: TestServiceOptions = {}) {
     /** Somebody in a room who talks, and is filmed, without any client. */
     joinSpeaker: (...speaker: Parameters<typeof service.joinSpeaker>) =>
       service.joinSpeaker(...speaker),
+
+    /** Whatever kind they are, and whoever holds them. */
+    endCalls: () => service.endCalls(),
 
     /** Ends the service for `whileDown` and starts it again with the same data and address. */
     async restart(

@@ -42,9 +42,7 @@ const hangUp = (user: TestUser, id: string, reason?: string) =>
 const statusOf = async (id: string) => (await ask(ana, 'GET', `/status/${id}`)).body.call.status;
 
 it('rings, is answered on one of several devices, and ends for both', async () => {
-  const login = { email: ben.email, password: ben.password, deviceId: 'laptop' };
-  const second = await service.request('POST', '/api/auth/login', { body: login });
-  const laptop: TestUser = { ...ben, token: second.body.token };
+  const laptop = await service.signInAgain(ben);
   const [anas, bens, laptops] = [await connect(ana), await connect(ben), await connect(laptop)];
 
   const incoming = [next(bens, 'incoming_call'), next(laptops, 'incoming_call')];
@@ -108,6 +106,27 @@ it('rings, is answered on one of several devices, and ends for both', async () =
   expect(await Promise.all(ends)).toEqual([ended, ended, ended]);
   expect(fake.isOpen(room)).toBe(false);
   expect(await statusOf(id)).toBe('ended');
+});
+
+it('is entered and ended only by the device that has it, of all that the person has', async () => {
+  const [phone, laptop] = [await service.signInAgain(ana), await service.signInAgain(ben)];
+  const first = await call();
+  const heard = next(await connect(phone), 'call_answered');
+  await hangUp(phone, first.id);
+  await accept(ben, first.id);
+  expect(await heard).toMatchObject({ call_session_id: first.id });
+  expect(await heard).not.toHaveProperty('caller_token');
+  const asked = await ask(phone, 'GET', `/status/${first.id}`);
+  expect(asked.body.call).not.toHaveProperty('caller_token');
+  for (const other of [phone, laptop]) await hangUp(other, first.id);
+  expect(await statusOf(first.id)).toBe('active');
+  await hangUp(ben, first.id);
+  expect(await statusOf(first.id)).toBe('ended');
+
+  // Nobody has answered this one.
+  const second = await call();
+  await hangUp(laptop, second.id);
+  expect(await statusOf(second.id)).toBe('ended');
 });
 
 it('lets nobody ring who is blocked or calls already, and no stranger touch a call', async () => {

@@ -208,9 +208,7 @@ describe('somebody with two devices', () => {
   const endOld = (from: TestUser) => ask(from, 'POST', '/calls/end-active', {});
 
   beforeAll(async () => {
-    const login = { email: ana.email, password: ana.password, deviceId: 'laptop' };
-    const { body } = await service.request('POST', '/api/auth/login', { body: login });
-    laptop = { ...ana, token: body.token };
+    laptop = await service.signInAgain(ana);
   });
 
   it('goes on talking while they call from the other one, and can call once that is dead', async () => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startTestService, type TestService, type TestUser } from '../../service/testing';
-import { areFree, endCalls } from './areFree';
+import { areFree } from './areFree';
 import { type Caller, PATIENCE, startCaller } from './caller';
 import { openInPerson, talkInPerson } from './inPerson';
 
@@ -19,7 +19,7 @@ beforeAll(async () => {
   ana = await startCaller(service.origin, user, 'es');
 });
 
-afterEach(() => endCalls(service, [user]));
+afterEach(() => service.endCalls());
 
 afterAll(async () => {
   await ana?.quit();

@@ -71,8 +71,7 @@ describe.each([
   });
 
   it('rings on for nobody when its answer gets lost, and can be placed again', async () => {
-    const { service, users } = callers;
-    const anasLine = createBadLine(ana.main.context(), service, users[0]);
+    const anasLine = createBadLine(ana.main.context(), callers.service);
     const countLeft = await anasLine.strike('POST', '/api/calls/initiate', loseAnswer, 1);
     await ana.openSetup('ben', ana.texts.chat[kind]);
     await ana.press(ana.main, ana.texts.call[confirm].replace('{{name}}', 'ben'));
@@ -87,8 +86,7 @@ describe.each([
   });
 
   it('leaves nobody alone who accepts while its caller has lost the network', async () => {
-    const { service, users } = callers;
-    const anasLine = createBadLine(ana.main.context(), service, users[0]);
+    const anasLine = createBadLine(ana.main.context(), callers.service);
     const loseNetwork: Trouble = async (route, arrive) => {
       await arrive();
       line.set('cut');

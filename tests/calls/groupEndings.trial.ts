@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import type { TestUser } from '../../service/testing';
 import { openLine } from '../faults/line';
-import { areFree, endCalls } from './areFree';
+import { areFree } from './areFree';
 import { type Caller, PATIENCE, startCaller } from './caller';
 import { holdAnswer } from './holdAnswer';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
@@ -39,7 +39,7 @@ afterAll(async () => {
   line?.close();
 });
 
-afterEach(() => endCalls(callers.service, users));
+afterEach(() => callers.service.endCalls());
 
 const hangUp = async (caller: Caller) =>
   caller.press(await caller.callWindow(), caller.texts.call.endCall);

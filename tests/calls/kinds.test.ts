@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, it, vi } from 'vitest';
-import { areFree, endCalls } from './areFree';
+import { areFree } from './areFree';
 import { type Caller, startCaller } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
@@ -17,7 +17,7 @@ beforeAll(async () => {
   ({ ana, ben } = callers);
 });
 
-afterEach(() => endCalls(callers.service, callers.users));
+afterEach(() => callers.service.endCalls());
 
 afterAll(() => callers?.quit());
 

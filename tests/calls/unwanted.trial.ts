@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { openLine } from '../faults/line';
 import { joinByCode } from '../meetings/entering';
-import { endCalls } from './areFree';
 import { type Caller, PATIENCE } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
@@ -41,7 +40,7 @@ afterEach(async () => {
       await Promise.all([callWindow.close(), meetingWindow.close()]);
     });
   }
-  await endCalls(callers.service, callers.users);
+  callers.service.endCalls();
 });
 afterAll(async () => {
   await callers?.quit();

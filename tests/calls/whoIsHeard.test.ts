@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { openMeetings } from '../meetings/entering';
-import { areFree, endCalls } from './areFree';
+import { areFree } from './areFree';
 import { type Caller, PATIENCE } from './caller';
 import { openInPerson, talkInPerson } from './inPerson';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
@@ -22,7 +22,7 @@ beforeAll(async () => {
   await service.request('POST', '/api/groups', { token: users[0].token, body });
 });
 
-afterEach(() => endCalls(callers.service, callers.users));
+afterEach(() => callers.service.endCalls());
 
 afterAll(() => callers?.quit());
 

@@ -63,7 +63,7 @@ it.each<[string, method: string, path: string, Trouble, times: number]>([
   ['the hang-up gets lost', 'POST', `${CALLS}/*/hang-up`, cut, UNTIL_TOLD],
 ])('calls exactly once when %s', async (_case, method, path, trouble, times) => {
   const before = await countAnswered();
-  await createBadLine(page, service, user).strike(method, path, trouble, times);
+  await createBadLine(page, service).strike(method, path, trouble, times);
   await dial();
   const { call, errors } = ana.texts.phoneNumbers;
   const talking = page.getByText(call.talking);

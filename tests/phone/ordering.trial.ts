@@ -19,7 +19,7 @@ beforeAll(async () => {
   ana = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
   tavio = await startTavio({ apiOrigin: service.origin });
   page = await tavio.page();
-  line = createBadLine(page, service, ana);
+  line = createBadLine(page, service);
   await page.locator('input[type=email]').fill(ana.email);
   await page.locator('input[type=password]').fill(ana.password);
   await page.keyboard.press('Enter');

@@ -1,5 +1,5 @@
 import type { BrowserContext, Page, Route } from 'playwright-core';
-import type { TestService, TestUser } from '../../service/testing';
+import type { TestService } from '../../service/testing';
 
 /** What happens to a request on its way, which `arrive` lets reach the service. */
 export type Trouble = (route: Route, arrive: () => Promise<unknown>) => Promise<void>;
@@ -20,11 +20,7 @@ export const breakOff: Trouble = async (route, arrive) => {
 };
 
 /** A bad line between a person's window, or all of them, and the service. */
-export function createBadLine(
-  page: Page | BrowserContext,
-  service: TestService,
-  { token }: TestUser,
-) {
+export function createBadLine(page: Page | BrowserContext, service: TestService) {
   return {
     /** Strikes the next so many of these requests; answers how many are still to come. */
     async strike(
@@ -41,7 +37,10 @@ export function createBadLine(
         left -= 1;
         const { pathname } = new URL(request.url());
         const body = request.postDataJSON();
-        await trouble(route, () => service.request(method, pathname, { token, body }));
+        // It stays that of this device.
+        const { authorization = '' } = request.headers();
+        const headers = { authorization };
+        await trouble(route, () => service.request(method, pathname, { headers, body }));
       });
       return () => left;
     },
