@@ -31,6 +31,7 @@ export function createCalls(needs: Needs) {
     isElsewhere: (userId) => group.isHeldBy(userId) || own.isHeldBy(userId),
     talksElsewhere: (device) =>
       [group, own].some((kind) => kind.talksElsewhere(device)) || needs.talksOnTelephone(device),
+    endInPersonElsewhere: own.endInPersonElsewhere,
   });
   const kinds = [direct, group, own];
   return {

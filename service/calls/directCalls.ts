@@ -53,6 +53,8 @@ interface Needs extends CallTimes {
   isElsewhere(userId: string): boolean;
   /** Whether they talk in one with another device. */
   talksElsewhere(device: Device): boolean;
+  /** It keeps them from no call, but could be heard in it. */
+  endInPersonElsewhere(device: Device): void;
 }
 
 export type DirectCalls = ReturnType<typeof createDirectCalls>;
@@ -279,6 +281,7 @@ export function createDirectCalls(needs: Needs) {
           (other) => other.phase === 'active' && goesOnElsewhere(other, device),
         );
         if (isInAnother || needs.talksElsewhere(device)) return 'busy';
+        needs.endInPersonElsewhere(device);
         answer(call, { sessionId, host });
       }
       return call.callee.sessionId === sessionId ? call : 'taken';

@@ -239,14 +239,12 @@ describe('somebody with two devices', () => {
       },
     ],
     [
-      'with somebody who sits beside them',
+      'with the assistant',
       409,
       async () => {
-        const languages = { participant1_language: 'es', participant2_language: 'ko' };
-        const { session } = (await ask(ana, 'POST', '/calls/local-translation', languages)).body;
-        fake.enter(session.room_name, `${ana.id}-1`, `${ana.id}-2`);
-        // They may have gone home without ending it: another call can be placed.
-        return () => endOld(laptop);
+        const { call } = (await ask(ana, 'POST', '/ai-calls', { language: 'es' })).body;
+        fake.enter(call.room, ana.id);
+        return () => ask(ana, 'POST', `/ai-calls/${call.room}/end`);
       },
     ],
     [
@@ -275,6 +273,25 @@ describe('somebody with two devices', () => {
       await endOld(laptop);
     },
   );
+
+  it('ends their talk with somebody beside them by taking a call at the other one only', async () => {
+    for (const [device, goesOn] of [
+      [ana, true],
+      [laptop, false],
+    ] as const) {
+      const languages = { participant1_language: 'es', participant2_language: 'ko' };
+      const { session } = (await ask(ana, 'POST', '/calls/local-translation', languages)).body;
+      fake.enter(session.room_name, `${ana.id}-1`, `${ana.id}-2`);
+      const { call_session: call } = (
+        await ask(eva, 'POST', '/calls/initiate', { callee_id: ana.id })
+      ).body;
+      const body = { call_session_id: call.id };
+      expect((await ask(device, 'POST', '/calls/accept', body)).status).toBe(200);
+      expect(fake.isOpen(session.room_name)).toBe(goesOn);
+      await ask(eva, 'POST', '/calls/end', body);
+      await endOld(laptop);
+    }
+  });
 
   it("takes the call of a group over, and leaves it alone for another group's", async () => {
     const first = await join(ana);
