@@ -20,7 +20,7 @@ export async function storeSyncConversations(
     const fields = asRecord(item);
     const text = (name: keyof SyncConversation) => readText(fields, name) ?? null;
     const userId = text('user_id');
-    if (!userId) {
+    if (!item.id || !userId) {
       logger.messaging.warn('[SyncService] Conversación sin la otra persona:', item.id);
       continue;
     }

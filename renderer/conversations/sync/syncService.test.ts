@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import * as notices from '../../core/notices';
 import { fakeService, type Reply, signInAs } from '../../core/testing';
 import { forgetMeetingChats } from '../forgetConversations';
 import {
@@ -153,12 +154,29 @@ describe('with a token', () => {
     if (reason) expect(syncService.getState()).toMatchObject({ syncError: reason });
   });
 
-  it('tries the same again when something could not be stored', async () => {
-    writeMessage = async () => ({ success: false, error: 'disk full' });
-    answerInTurn(changes({ messages: { new: [ownMessage] } }));
-    expect(await syncService.sync()).toBe(false);
+  it('tries the same again when the disk is full, and says so once until there was room', async () => {
+    const tell = vi.spyOn(notices, 'showErrorNotice').mockReturnValue();
+    const error = 'SqliteError: database or disk is full';
+    const news = changes({ messages: { new: [ownMessage] } });
+    const fill = () => {
+      writeMessage = async () => ({ success: false, error });
+    };
+    fill();
+    for (let times = 0; times < 2; times += 1) {
+      answerInTurn(news);
+      expect(await syncService.sync()).toBe(false);
+    }
     expect(tokenOf('ana')).toBe('t0');
-    expect(syncService.getState()).toMatchObject({ isSyncing: false, syncError: 'disk full' });
+    expect(syncService.getState()).toMatchObject({ isSyncing: false, syncError: error });
+    expect(tell).toHaveBeenCalledOnce();
+
+    writeMessage = async () => ({ success: true, wasNew: false });
+    answerInTurn(news);
+    expect(await syncService.sync()).toBe(true);
+    fill();
+    answerInTurn(news);
+    expect(await syncService.sync()).toBe(false);
+    expect(tell).toHaveBeenCalledTimes(2);
   });
 
   it('asks once for the meetings of an account that has no list of them', async () => {

@@ -3,6 +3,7 @@ import { currentAccountId, sameAccount } from '../../core/session';
 import { storage } from '../../core/storage';
 import { learnServiceClock, serviceNow } from '../../core/times';
 import { openDatabaseNumber } from '../../store';
+import { noteRoomOnDisk, tellOfFullDisk } from '../fullDisk';
 import { onPartStored } from '../neededFromAbove';
 import { applyDeltaSync } from './applyDeltaSync';
 import { applyFullSync } from './applyFullSync';
@@ -151,11 +152,13 @@ export class SyncService {
     });
     try {
       await work(run);
+      if (this.state.hasBroughtNews) noteRoomOnDisk();
       return true;
     } catch (error) {
       if (run.isCurrent()) {
         logger.messaging.error(`[SyncService] Error en ${name}:`, error);
         this.state.syncError = (error as Error).message;
+        tellOfFullDisk(error);
       } else {
         logger.messaging.warn(
           '[SyncService] La cuenta ha cambiado a media sincronización: no se guarda más',

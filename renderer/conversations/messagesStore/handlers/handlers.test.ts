@@ -8,6 +8,7 @@ import { signInAs } from '../../../core/testing';
 import { ContactsStore } from '../../../people';
 import { GroupsDB, MessagesDatabase } from '../../../store';
 import { fileService } from '../../files';
+import { noteRoomOnDisk } from '../../fullDisk';
 import { readMeetingConversations, replaceMeetingConversations } from '../../meetingChats';
 import { messageNotification, messagesService } from '../../messages';
 import { synchroniseSoon } from '../../neededFromAbove';
@@ -248,8 +249,7 @@ it('has fetched later what a full disk did not take, and says so once until ther
   expect(tell).toHaveBeenCalledExactlyOnceWith(i18next.t('errors.diskFull'));
   expect(notify).toHaveBeenCalledOnce();
 
-  const lastSyncTime = Date.now() + 1000;
-  vi.spyOn(syncService, 'getState').mockReturnValue({ lastSyncTime } as never);
+  noteRoomOnDisk();
   hasFocus.mockReturnValue(true);
   await expect(hear('new_message', fromBea)).rejects.toThrow();
   expect(tell).toHaveBeenCalledTimes(2);
