@@ -10,7 +10,7 @@ import { startGuestBrowser } from './guestBrowser';
 vi.setConfig({ testTimeout: 180_000 });
 
 const HOUR = 3_600_000;
-const { guest: texts, call, common } = es;
+const { guest: texts, call, common, meetings } = es;
 declare const window: ListeningPage & typeof globalThis;
 
 let service: TestService;
@@ -87,14 +87,14 @@ it('knows a guest again who opens the link once more, until they hang up', async
   const third = await openAgain();
   await enter(third, 'Marie');
   await third.getByRole('button', { name: call.hangUp }).waitFor();
-  await second.getByText(es.meetings.room.replacedByAnotherDevice).waitFor();
+  await second.getByText(meetings.room.replacedByAnotherDevice).waitFor();
   expect(await meeting.people()).toEqual(['Marie']);
 
   // From the older page back again.
   await press(second, common.back);
   await press(second, texts.join);
   await second.getByRole('button', { name: call.hangUp }).waitFor();
-  await third.getByText(es.meetings.room.replacedByAnotherDevice).waitFor();
+  await third.getByText(meetings.room.replacedByAnotherDevice).waitFor();
 
   const other = await openAgain();
   await enter(other, 'Luc');
@@ -107,6 +107,22 @@ it('knows a guest again who opens the link once more, until they hang up', async
   await press(third, texts.join);
   await third.getByText(texts.lobbyWaiting).waitFor();
   expect((await meeting.knocking()).toSorted()).toEqual(['Luc', 'Marie']);
+});
+
+it('hears nobody from a hidden page that was too slow to hand the guest over', async () => {
+  const meeting = await plan({ lobby_enabled: false });
+  const first = await browser.open(meeting.link, devices['Pixel 7']);
+  await enter(first, 'Marie');
+  await expect.poll(meeting.people, PATIENCE).toEqual(['Marie']);
+  await first.evaluate(() => {
+    BroadcastChannel.prototype.postMessage = () => {};
+  });
+  const second = await first.context().newPage();
+  await second.goto(meeting.link);
+  await enter(second, 'Marie');
+  await first.getByText(meetings.room.replacedByAnotherDevice).waitFor();
+  await second.getByRole('button', { name: call.hangUp }).waitFor();
+  await expect.poll(meeting.people, PATIENCE).toEqual(['Marie']);
 });
 
 it('lets a guest be heard again whose microphone stays with a telephone call', async () => {

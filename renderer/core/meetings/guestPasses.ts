@@ -86,7 +86,7 @@ export const GuestCredentialStore = {
   /** The guest has hung up: whoever loads the page next knocks. */
   forgetInTab: tab.forget,
 
-  /** The guest goes on in another page. */
+  /** Their stay in this page is over. */
   forgetGuest(joinCode: string, displayName: string): void {
     if (passFor(joinCode)?.displayName !== displayName) return;
     passes.delete(joinCode);

@@ -14,11 +14,12 @@ import {
 } from '../../rooms/entrance';
 import {
   checkAdmission,
+  endOtherStays,
   forgetGuestDevices,
   type GuestMeetingInfo,
   isDenialForMe,
   offerPass,
-  onTaken,
+  onStayOver,
   type RenewedPass,
   readRefreshedGuestJwt,
   requestGuestToken,
@@ -106,11 +107,14 @@ export function GuestStay(props: GuestStayProps) {
   };
 
   useEffect(() => (isThere ? offerPass(joinCode) : undefined), [isThere, joinCode]);
+  const [isElsewhere, setIsElsewhere] = useState(false);
   const giveWay = useEffectEvent((name: string) => {
-    // Whoever is in the room already is told by it, and may still save there what was said.
-    if (isWaiting && name === guest.displayName) leave();
+    if (name !== guest.displayName) return;
+    // In the room they may still save what was said.
+    if (isWaiting) leave();
+    else setIsElsewhere(true);
   });
-  useEffect(() => onTaken(joinCode, (name) => giveWay(name)), [joinCode]);
+  useEffect(() => onStayOver(joinCode, (name) => giveWay(name)), [joinCode]);
 
   /** Whether the admission is one for this guest. */
   const enter = (admission: unknown): boolean => {
@@ -216,6 +220,7 @@ export function GuestStay(props: GuestStayProps) {
             translationEnabled={translationEnabled}
             told={told}
             words={words}
+            isElsewhere={isElsewhere}
             onPreferencesChange={change}
             onListenLanguageChange={changeListenLanguage}
             onReconnected={onMeetingChange}
@@ -225,6 +230,7 @@ export function GuestStay(props: GuestStayProps) {
             onHangUp={() => {
               change(SILENT_AND_UNSEEN);
               GuestCredentialStore.forgetInTab(joinCode);
+              endOtherStays(joinCode, guest.displayName);
               forgetGuestDevices(joinCode);
               sendGuestLeave(meetingId, guestJwt);
             }}

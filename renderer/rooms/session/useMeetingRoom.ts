@@ -14,6 +14,8 @@ export type MeetingRoomOptions = ListeningWishes & Omit<MeetingRoomScreen, 'getW
 
 interface MeetingRoomJoin extends MeetingRoomState {
   leave(): void;
+  /** The same for who is in the room from somewhere else. */
+  giveWay(): void;
   /** Whose cameras have a tile; all of them when nobody is named. */
   showTiles(identities: string[]): void;
 }
@@ -56,6 +58,10 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
     joined.current?.leave();
     setState((before) => ({ ...before, room: null, subscription: null }));
   }, []);
+  const giveWay = useCallback(() => {
+    joined.current?.leave();
+    setState((before) => ({ ...before, phase: 'replaced', isReconnecting: false }));
+  }, []);
   const showTiles = useCallback(
     (identities: string[]) => {
       tiles.current = identities;
@@ -63,5 +69,5 @@ export function useMeetingRoom(session: CallSession, options: MeetingRoomOptions
     },
     [subscription],
   );
-  return { ...state, leave, showTiles };
+  return { ...state, leave, giveWay, showTiles };
 }

@@ -10,7 +10,7 @@ import {
   toGuestJoin,
   toGuestMeetingInfo,
 } from './guestRecords';
-import { askForPass, tellTaken } from './otherPages';
+import { askForPass, endOtherStays } from './otherPages';
 
 const MEETINGS = '/scheduled-meetings';
 
@@ -62,7 +62,7 @@ export async function guestJoin(
       guestJwtExpiresAt,
       displayName,
     );
-    tellTaken(joinCode, displayName);
+    endOtherStays(joinCode, displayName);
   }
   return result;
 }

@@ -15,5 +15,5 @@ export {
 } from './guestChoices';
 export { type GuestCallResult, isOutOfReach } from './guestFetch';
 export { type GuestMeetingInfo, type RenewedPass, readRefreshedGuestJwt } from './guestRecords';
-export { offerPass, onTaken } from './otherPages';
+export { endOtherStays, offerPass, onStayOver } from './otherPages';
 export { type PassState, usePassState } from './usePassState';

@@ -4,7 +4,7 @@ import { GuestCredentialStore } from '../../../core/meetings';
 type Message =
   | { word: 'wanted'; displayName: string }
   | { word: 'offered'; displayName: string; guestJwt: string }
-  | { word: 'taken'; displayName: string };
+  | { word: 'over'; displayName: string };
 
 /** Who has opened no other page hardly notices. */
 const ANSWER_WITHIN_MS = 300;
@@ -37,15 +37,15 @@ export function offerPass(joinCode: string): () => void {
   });
 }
 
-/** The guest goes on in this page: no other one keeps their pass. */
-export function tellTaken(joinCode: string, displayName: string): void {
-  tell(joinCode, { word: 'taken', displayName });
+/** The guest goes on in this page, or has hung up in it: no other one keeps them in the meeting, or their pass. */
+export function endOtherStays(joinCode: string, displayName: string): void {
+  tell(joinCode, { word: 'over', displayName });
 }
 
-/** Hears which guest goes on in another page. */
-export function onTaken(joinCode: string, listener: (displayName: string) => void): () => void {
+/** Hears whose stay is over in this page, until the answer is called. */
+export function onStayOver(joinCode: string, listener: (displayName: string) => void): () => void {
   return listen(joinCode, ({ word, displayName }) => {
-    if (word === 'taken') listener(displayName);
+    if (word === 'over') listener(displayName);
   });
 }
 

@@ -21,6 +21,7 @@ export interface GuestRoomScreenProps {
   translationEnabled: boolean;
   told: MeetingRoomEvents;
   words: RoomViewProps['words'];
+  isElsewhere: boolean;
   onPreferencesChange(changes: Partial<GuestPreferences>): void;
   onListenLanguageChange: RoomViewProps['onListenLanguageChange'];
   /** The room came back after a loss. */
@@ -65,6 +66,7 @@ export default function GuestRoomScreen(props: GuestRoomScreenProps) {
         initialMicEnabled={preferences.micEnabled}
         initialCameraEnabled={preferences.cameraEnabled}
         words={props.words}
+        isElsewhere={props.isElsewhere}
         onDevicesChange={onPreferencesChange}
         overlay={<TranslatorNotices told={told} declarationFailed={declaration.failed} />}
         onSpokenLanguageChange={(language) => onPreferencesChange({ spokenLanguage: language })}

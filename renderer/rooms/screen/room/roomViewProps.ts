@@ -45,6 +45,8 @@ export interface RoomViewProps {
   /** What the person has decided: a device that can't be had counts as on. */
   onDevicesChange?(choice: MediaChoice): void;
   words?: Ref<SpokenWords>;
+  /** The person goes on somewhere else, whether the room has noticed it or not. */
+  isElsewhere?: boolean;
   /** The screen's own notices, over the pictures. */
   overlay?: ReactNode;
   /** The room is over for this person. */

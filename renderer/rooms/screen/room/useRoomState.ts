@@ -30,7 +30,11 @@ export function useRoomState(props: RoomViewProps) {
   const translationActive = props.translationEnabled ?? session.translationEnabled;
   const listening = useListenLanguage(props);
   const join = useRoomJoin(props, { listenLanguage: listening.language, translationActive });
-  const { room, subscription } = join;
+  const { room, subscription, giveWay } = join;
+  const { isElsewhere } = props;
+  useEffect(() => {
+    if (isElsewhere) giveWay();
+  }, [isElsewhere, giveWay]);
   const others = useRemoteParticipants(room);
   const { microphone, camera } = join.isOn;
   const tellDevices = useEffectEvent(() => {
