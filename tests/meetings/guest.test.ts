@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import es from '../../locales/es.json';
 import { startTestService, type TestService } from '../../service/testing';
-import { type Caller, startCaller } from '../calls/caller';
+import { type Caller, PATIENCE, startCaller } from '../calls/caller';
 import { startGuestBrowser } from './guestBrowser';
 
 // A busy machine may need it; a fast one never waits for it.
@@ -75,6 +75,15 @@ it('brings somebody without an account from the link to talking, out and in agai
   await ana.press(room, meetings.lobby.admit);
   await Promise.all([ana.hears(room, 10, 100), ana.hears(page, 10, 100)]);
 
+  // On a tablet, which is turned.
+  for (const [width, height, isBeside] of [
+    [1180, 820, true],
+    [820, 1180, false],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await expect.poll(() => page.evaluate(areFacesBeside), PATIENCE).toBe(isBeside);
+  }
+
   // Phones load a page anew by themselves: nobody has to open the door again.
   await page.reload();
   await page.getByRole('button', { name: texts.open.browser }).click();
@@ -141,3 +150,9 @@ it('lets those in and out, too, whose browser keeps nothing for a page', async (
   await page.getByLabel(texts.yourName).waitFor();
   expect(await ana.isListenedTo(page)).toBe(false);
 });
+
+/** Runs in the page of a meeting of two: else one picture is above the other. */
+function areFacesBeside(): boolean {
+  const [one, other] = document.querySelectorAll('.video-view');
+  return one?.getBoundingClientRect().top === other?.getBoundingClientRect().top;
+}
