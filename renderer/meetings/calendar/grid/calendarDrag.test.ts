@@ -46,6 +46,11 @@ function point(name: string, clientX = 0, clientY = 0, pointerId = 1, buttons = 
   dispatchEvent(Object.assign(new Event(name), { clientX, clientY, pointerId, buttons }));
 }
 
+function touch(clientX: number, clientY: number): void {
+  const place = { clientX, clientY, pointerId: 1, buttons: 1, pointerType: 'touch' };
+  dispatchEvent(Object.assign(new Event('pointermove'), place));
+}
+
 function pressKey(key: string): void {
   dispatchEvent(Object.assign(new Event('keydown'), { key }));
 }
@@ -104,6 +109,22 @@ it('draws nothing with the second press of a double click, whose first one close
   expect(shown).toBeUndefined();
   point('pointerup');
   expect(options.onCreateCommit).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['trembles', 10, 1],
+  ['scrolls', 40, 0],
+])('takes a finger that %s for no drag', (_, way, taps) => {
+  drag.beginMove(press(150, TEN), block);
+  touch(150, TEN + way);
+  point('pointerup');
+  expect(options.onMoveCommit).not.toHaveBeenCalled();
+  expect(drag.consumeDidDrag()).toBe(false);
+
+  drag.beginCreate(press(320, TEN));
+  touch(320, TEN + way);
+  point('pointerup');
+  expect(options.onCreateCommit.mock.calls).toEqual(Array(taps).fill([TEN, 15, 3]));
 });
 
 it('lets go of a meeting whose release nobody told of', () => {

@@ -9,6 +9,8 @@ import {
 
 /** So far the pointer goes before a press becomes a drag. */
 const DRAG_THRESHOLD_PX = 4;
+/** So far a finger trembles in a tap. */
+const TREMBLE_PX = 15;
 
 export interface CalendarDragOptions {
   /** The hour at the grid's top. */
@@ -46,7 +48,7 @@ interface Gesture {
   y: number;
 }
 
-/** Moves, stretches and draws meetings with the pointer, one at a time. */
+/** Moves, stretches and draws meetings with the pointer, one at a time. A finger only taps. */
 export function createCalendarDrag(
   getOptions: () => CalendarDragOptions,
   show: (draft: CalendarDraft | undefined) => void,
@@ -63,6 +65,11 @@ export function createCalendarDrag(
       // The button came up where nobody told of it, such as over another window's dialog.
       if (event.buttons === 0) return end(false);
       if (gesture.isGivenUp) return;
+      if (event.pointerType === 'touch') {
+        // Else it scrolls, of which a busy engine tells too late.
+        if (!isTrembling(gesture.press, event)) end(false);
+        return;
+      }
       if (!gesture.hasMoved && !isFar(gesture, event)) return;
       if (gesture.block.kind !== 'create') didDrag = true;
       Object.assign(gesture, { hasMoved: true, x: event.clientX, y: event.clientY });
@@ -217,6 +224,10 @@ export function createCalendarDrag(
       clearTimeout(forgetting);
     },
   };
+}
+
+function isTrembling(press: Press, { clientX, clientY }: PointerEvent): boolean {
+  return Math.hypot(clientX - press.clientX, clientY - press.clientY) < TREMBLE_PX;
 }
 
 function isSameDraft(one: CalendarDraft | undefined, other: CalendarDraft | undefined): boolean {
