@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRow } from '../../bridge';
 import { messageRow } from '../../main/store/testing';
 import { syncKeyNames, syncService } from '../../renderer/conversations';
@@ -38,12 +38,19 @@ async function signIn(id: string): Promise<void> {
 }
 
 /** The service's answer; changes are those since a token that is already here. */
-async function sync(kind: 'everything' | 'changes', answer: object): Promise<boolean> {
+async function sync(
+  kind: 'everything' | 'changes',
+  answer: object,
+  meanwhile = () => {},
+): Promise<boolean> {
   localStorage.removeItem(syncKeyNames('ana').testigo);
   if (kind === 'changes') localStorage.setItem(syncKeyNames('ana').testigo, 't0');
   await syncService.init('ana');
   const full_sync = kind === 'everything';
-  service.replies['POST /sync'] = { body: { full_sync, sync_token: 't1', ...answer } };
+  service.replies['POST /sync'] = () => {
+    meanwhile();
+    return { body: { full_sync, sync_token: 't1', ...answer } };
+  };
   return syncService.sync();
 }
 
@@ -279,31 +286,31 @@ describe('changes', () => {
     const told = { last_message_preview: 'Hola', last_message_time: now - 100, unread_count: 1 };
     await sync('changes', { meetings: { updated: [{ ...meeting, ...told }] } });
     const late = { meetingId: 'm1', id: 'x', preview: 'Adiós', senderId: 'bea' };
-    applyMeetingChatMessage('ana', { ...late, sentAt: now, isMine: false });
-    await sync('changes', {
-      server_time: now,
+    const write = (id: string) =>
+      applyMeetingChatMessage('ana', { ...late, id, sentAt: now, isMine: false });
+    const answer = {
       conversations: { updated: [{ ...bea, unread_count: 2 }] },
       messages: { new: [message('b')] },
       meetings: { updated: [{ ...meeting, ...told, title: 'Equipo rojo' }] },
-    });
+    };
+    await sync('changes', answer, () => write('x'));
     expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 0 });
     expect(await meetingChatListRows('ana')).toMatchObject([
       { username: 'Equipo rojo', last_message: 'Adiós', unread_count: 2 },
     ]);
 
-    // An hour later the service no longer knows that message: somebody deleted it.
-    await sync('changes', {
-      server_time: now + 3_600_000,
-      meetings: { updated: [{ ...meeting, ...told }] },
-    });
-    expect(await meetingChatListRows('ana')).toMatchObject([{ last_message: 'Hola' }]);
+    // The next answer no longer knows that message: somebody has taken it back.
+    vi.setSystemTime(Date.now() + 1);
+    await sync('changes', answer);
+    vi.useRealTimers();
+    expect(await meetingChatListRows('ana')).toMatchObject([
+      { last_message: 'Hola', unread_count: 1 },
+    ]);
 
-    // Of one that was taken back at once, this computer knows it.
-    applyMeetingChatMessage('ana', { ...late, id: 'y', sentAt: now, isMine: false });
-    correctMeetingMessage('ana', 'y', null);
-    await sync('changes', {
-      server_time: now,
-      meetings: { updated: [{ ...meeting, ...told }] },
+    // This computer may have heard of that, too.
+    await sync('changes', answer, () => {
+      write('y');
+      correctMeetingMessage('ana', 'y', null);
     });
     expect(await meetingChatListRows('ana')).toMatchObject([
       { last_message: 'Hola', unread_count: 1 },

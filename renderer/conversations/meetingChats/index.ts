@@ -4,6 +4,7 @@ export {
   clearMeetingConversation,
   correctMeetingMessage,
   forgetMeetingConversations,
+  hasHeardSince,
   isMeetingConversationsKey,
   type MeetingConversationEntry,
   type MeetingMessage,

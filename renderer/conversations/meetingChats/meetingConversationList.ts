@@ -191,11 +191,19 @@ export function clearMeetingConversation(userId: UserId, meetingId: string): boo
   }));
 }
 
+/** By the meetings' ids: when the line last brought a message, by this computer's clock. */
+const heardAt = new Map<string, number>();
+
+export function hasHeardSince(meetingId: string, time: number): boolean {
+  return (heardAt.get(meetingId) ?? Number.NEGATIVE_INFINITY) >= time;
+}
+
 /** A message alone makes no entry: only who takes part in the meeting has one. */
 export function applyMeetingChatMessage(
   userId: UserId,
   message: MeetingMessage & { isMine: boolean },
 ): boolean {
+  heardAt.set(message.meetingId, Date.now());
   return changeEntry(userId, message.meetingId, (entry) => {
     // The service may deliver it again.
     const isCounted = message.isMine || entry.lastMessageId === message.id;

@@ -2,6 +2,7 @@ import { parseMeetingRole, parseMeetingStatus } from '../../core/meetings';
 import { finiteNumber, nonEmptyText } from '../../core/net';
 import { storage } from '../../core/storage';
 import {
+  hasHeardSince,
   type MeetingConversationEntry,
   type MeetingMessage,
   mergeMeetingConversations,
@@ -15,8 +16,6 @@ import { MEETINGS_LISTED_KEY } from './syncKeyNames';
 import type { SyncRun } from './syncRun';
 
 const CONVERSATION_START = 'meeting_';
-/** So far may the clock of who wrote be behind the service's. */
-const MINUTE_MS = 60_000;
 
 /** Where each field of an entry comes from. */
 const SOURCES: Partial<Record<string, keyof SyncMeeting>> = {
@@ -59,7 +58,7 @@ export function applySyncMeetingChanges(changes: SyncChanges<SyncMeeting>, run: 
     .map((item) => {
       const entry = stored.get(item.id);
       return entry
-        ? { ...entry, ...newsFor(entry, item, run.answeredAt) }
+        ? { ...entry, ...newsFor(entry, item, run.askedAt) }
         : meetingConversationFromSync(item);
     });
   mergeMeetingConversations(run.userId, entries);
@@ -108,15 +107,13 @@ export function lastMeetingMessages(messages: SyncMessage[]): MeetingMessage[] {
 function newsFor(
   entry: MeetingConversationEntry,
   item: SyncMeeting,
-  answeredAt: number,
+  askedAt: number,
 ): Partial<MeetingConversationEntry> {
   const told = toldFields(item);
-  const sentAt = entry.lastMessageTime ?? 0;
-  const { lastMessageId } = entry;
-  // One that the answer lacks has been deleted: here already, or long enough ago.
-  const isGone = !lastMessageId || sentAt < answeredAt - MINUTE_MS;
-  if (sentAt <= (told.lastMessageTime ?? 0) || isGone) return told;
-  const { lastMessagePreview, lastMessageTime, unreadCount, updatedAt } = entry;
+  const { id, lastMessageId, lastMessagePreview, lastMessageTime, unreadCount, updatedAt } = entry;
+  const isLater = (lastMessageTime ?? 0) > (told.lastMessageTime ?? 0);
+  // Any other one that the answer lacks has been taken back.
+  if (!isLater || !lastMessageId || !hasHeardSince(id, askedAt)) return told;
   const kept = { lastMessageId, lastMessagePreview, lastMessageTime };
   return { ...told, ...kept, unreadCount, updatedAt };
 }

@@ -19,6 +19,8 @@ export interface SyncRun {
   checkAccount(): void;
   /** They tell in which language people write. Waits a moment for them, and never rejects. */
   untilContactsKnown(): Promise<unknown>;
+  /** When the latest question was asked, by this computer's clock. */
+  askedAt: number;
   /** How old the latest answer is, by the service's clock. */
   answeredAt: number;
   /** Messages that belong to no conversation here. */
@@ -43,6 +45,7 @@ export function createSyncRun(userId: string, isLatest: (run: SyncRun) => boolea
       contacts ??= withinTime(untilContactsKnown(), CONTACTS_WAIT_MS).catch(() => {});
       return contacts;
     },
+    askedAt: Date.now(),
     answeredAt: Date.now(),
     homeless: 0,
     newTexts: [],

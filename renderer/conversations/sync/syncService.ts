@@ -256,10 +256,10 @@ export class SyncService {
     run: SyncRun,
     ...request: Parameters<typeof callSyncEndpoint>
   ): Promise<SyncResponse> {
-    const askedAt = Date.now();
+    run.askedAt = Date.now();
     const answer = await callSyncEndpoint(...request);
     run.checkAccount();
-    if (answer.server_time) learnServiceClock(answer.server_time, askedAt);
+    if (answer.server_time) learnServiceClock(answer.server_time, run.askedAt);
     run.answeredAt = answer.server_time ?? serviceNow();
     this.state.hasBroughtNews ||= bringsNews(answer);
     return answer;
