@@ -3,6 +3,7 @@ import { LIVEKIT_RECONNECT_DELAYS } from '../../core/constants';
 import { wait } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { CONNECTION_BROKE, errorName } from './clientErrors';
+import { comeBackAtOnce } from './comeBackAtOnce';
 import { followWishes } from './followWishes';
 import {
   checkRoomServerUrl,
@@ -90,9 +91,11 @@ class Stay {
       },
     });
     const stopWatching = watchMediaLine(room, (isBroken) => this.entrance.onBreak?.(isBroken));
+    const stopComingBack = comeBackAtOnce(room);
     this.leaveRoom = async () => {
       this.leaveRoom = async () => {};
       stopWatching();
+      stopComingBack();
       stopListening();
       stopFollowing?.();
       await stopTracksAndDisconnect(room);

@@ -56,6 +56,8 @@ export class FakeRoom extends Emitter {
     this.emit('disconnected', 1);
   }
 
+  async simulateScenario(_scenario: string): Promise<void> {}
+
   async startAudio(): Promise<void> {
     this.canPlaybackAudio = true;
     this.emit('audioPlaybackChanged', true);
