@@ -1,5 +1,6 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { wait } from '../../core/helpers';
 import { renderHook } from '../../core/testing';
 import { FakeRoom } from '../testing/fakeRoom';
 import type { CallRoomOptions } from './callRoom';
@@ -146,6 +147,23 @@ it('joins once more when the connection breaks meanwhile, but not where it is re
   }
   // Neither of the broken attempt, nor when the person leaves.
   expect(onDisconnected).not.toHaveBeenCalled();
+  await unmount();
+  vi.useRealTimers();
+});
+
+it('says after half a minute that nothing gets through, however long each try takes', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(FakeRoom.prototype, 'connect').mockImplementation(async () => {
+    await wait(15_000);
+    throw brokenConnection('Timeout');
+  });
+  const { call, unmount } = await open();
+  await act(async () => {
+    void call().connect(ADDRESS, 'token');
+    await vi.advanceTimersByTimeAsync(31_000);
+  });
+  expect([rooms.length, call().isConnecting]).toEqual([2, false]);
+  expect(call().error).toBe('No se ha podido conectar. Inténtalo otra vez.');
   await unmount();
   vi.useRealTimers();
 });
