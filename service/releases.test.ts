@@ -22,7 +22,7 @@ afterAll(async () => {
 it('serves the release feed to everyone, and nothing outside of it', async () => {
   const release = await service.request('GET', '/releases/linux-x64.json');
   expect([release.status, release.body.toString()]).toEqual([200, '{"release":{}}']);
-  for (const path of ['none.json', '..%2Fsecret', '%2e%2e%2fsecret', '..']) {
+  for (const path of ['none.json', '..%2Fsecret', '%2e%2e%2fsecret', '.%2F..']) {
     expect((await service.request('GET', `/releases/${path}`)).status).toBe(404);
   }
 });

@@ -69,6 +69,12 @@ it('tells who is there, what they publish, and who has left', async () => {
   expect(events).toEqual(['ana came', 'bea came', 'ana left bea', 'bea left nobody', 'empty']);
 });
 
+it('tells a client that looks for the server that it is there', async () => {
+  const dispatcher = new Agent({ connect: { ca: readCertificate() } });
+  const answer = await fetch(`https://${rooms.host}`, { method: 'HEAD', dispatcher });
+  expect(answer.ok).toBe(true);
+});
+
 describe('a client is refused', () => {
   it.each([
     ['without a pass', () => '', 401],
