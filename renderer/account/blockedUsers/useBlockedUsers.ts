@@ -37,7 +37,7 @@ export function useBlockedUsers() {
     const pagina = hasMovedUp.current ? list.pagina - 1 : list.pagina;
     void readAfter({ ...list, pagina });
   }
-  useReconnection(list.fallo, readOn);
+  useReconnection({ isUnderWay: list.cargando, hasFailed: list.fallo }, readOn);
 
   /** Shows at once; a refusal brings the list back as the service has it. */
   async function unblock(userId: string): Promise<boolean> {

@@ -23,7 +23,7 @@ export function useSessions() {
   useEffect(() => {
     void load();
   }, [load]);
-  useReconnection(hasFailed, load);
+  useReconnection({ isUnderWay: isLoading, hasFailed }, load);
 
   const leaveOut = (id: string) => setSessions((all) => all.filter((session) => session.id !== id));
   return { sessions, isLoading, hasFailed, load, leaveOut };

@@ -1,5 +1,14 @@
 import { act } from 'react';
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  afterEach,
+  beforeAll,
+  beforeEach,
+  describe,
+  expect,
+  it,
+  type MockInstance,
+  vi,
+} from 'vitest';
 import type { MessageRow } from '../../../bridge';
 import { fileService } from '../../conversations';
 import { i18nReady } from '../../core/language';
@@ -75,24 +84,47 @@ it('says of a run of pictures who sent it and when, and of an own one what becam
   await page.unmount();
 });
 
-it('fetches a picture by itself that could not be had, once the line is back', async () => {
-  vi.spyOn(console, 'error').mockReturnValue();
-  const download = vi.spyOn(fileService, 'downloadFile');
-  download.mockResolvedValue({ success: false, error: 'No line' });
+describe('a picture that could not be had', () => {
+  const FAILED = { success: false, error: 'No line' } as const;
   const row = { id: 'p1', file_id: 'f1', file_status: 'failed', message_type: 'image' };
-  const page = await render(<ImageMessage message={row as MessageRow} isLocal={false} />);
-  expect(page.container.textContent).toContain('Error al descargar');
-  expect(download).toHaveBeenCalledTimes(1);
-  download.mockResolvedValue({ success: true, localPath: '/media/p1' });
-  const { listeners } = messagingSocketService as unknown as {
-    listeners: Map<string, (() => void)[]>;
-  };
-  await act(async () => {
-    for (const listener of listeners.get('connect') ?? []) listener();
+  const open = () => render(<ImageMessage message={row as MessageRow} isLocal={false} />);
+  const bringLineBack = () =>
+    act(async () => {
+      const { listeners } = messagingSocketService as unknown as {
+        listeners: Map<string, (() => void)[]>;
+      };
+      for (const listener of listeners.get('connect') ?? []) listener();
+    });
+  let download: MockInstance<typeof fileService.downloadFile>;
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    download = vi.spyOn(fileService, 'downloadFile').mockResolvedValue(FAILED);
   });
-  expect(download).toHaveBeenCalledTimes(2);
-  expect(page.container.textContent).not.toContain('Error al descargar');
-  await page.unmount();
+
+  it('is fetched by itself once the line is back', async () => {
+    const page = await open();
+    expect(page.container.textContent).toContain('Error al descargar');
+    expect(download).toHaveBeenCalledTimes(1);
+    download.mockResolvedValue({ success: true, localPath: '/media/p1' });
+    await bringLineBack();
+    expect(download).toHaveBeenCalledTimes(2);
+    expect(page.container.textContent).not.toContain('Error al descargar');
+    await page.unmount();
+  });
+
+  it('is fetched once more when the line came back while it was still waited for', async () => {
+    let giveUp = () => {};
+    download.mockImplementationOnce(
+      () => new Promise((resolve) => (giveUp = () => resolve(FAILED))),
+    );
+    const page = await open();
+    await bringLineBack();
+    expect(download).toHaveBeenCalledTimes(1);
+    await act(async () => giveUp());
+    expect(download).toHaveBeenCalledTimes(2);
+    expect(page.container.textContent).toContain('Error al descargar');
+    await page.unmount();
+  });
 });
 
 it('offers a picture as a file that the engine can read but not show', async () => {

@@ -9,5 +9,5 @@ export function useFailedDownload({ status, download }: MessageFile): void {
     if (hasFailed) void download();
   });
   useEffect(() => tryOnce(), []);
-  useReconnection(hasFailed, download);
+  useReconnection({ isUnderWay: status === 'downloading', hasFailed }, download);
 }
