@@ -139,6 +139,13 @@ it('invites once to each call, and no longer when it is answered elsewhere or ov
   expect(call().incomingGroupCall).toBeNull();
 });
 
+it('rings for a group that calls again as soon as its call is over', () => {
+  groupCallStore.setState({ groupId: 'g1', callSessionId: 's0', callState: 'connected' });
+  hear('group_call_ended', { group_id: 'g1', call_session_id: 's0' });
+  hear('group_call_started', STARTED);
+  expect(call().incomingGroupCall).toMatchObject({ callSessionId: 's1' });
+});
+
 it('rings again for the first of two groups once the second is answered or over', async () => {
   vi.useFakeTimers();
   const shown = () => call().incomingGroupCall?.groupId;

@@ -86,7 +86,7 @@ export function createGroupListeners(
       group_call_started(event) {
         const { group_id: groupId = '', call_session_id: callSessionId = '' } = event;
         const { started_by_user_id: callerUserId = '', started_by_username } = event;
-        const isHere = get().groupId === groupId && get().callState !== 'idle';
+        const isHere = get().groupId === groupId && isInGroupCall(get());
         // Told again after a break of the line, it may have been declined here.
         if (isMe(callerUserId) || isHere || isKnown(callSessionId)) {
           known.add(callSessionId);
