@@ -3,7 +3,7 @@ import { wait } from '../../core/helpers';
 import { addListeners, type CallEvents, callSocketService } from '../../core/sockets';
 import { serviceNow } from '../../core/times';
 import { endLostCall, videoCallService } from '../api';
-import { callStore, isInNewCall, onCallGoesOnElsewhere } from '../oneToOne/callStore';
+import { callStore, isCalling, onCallGoesOnElsewhere } from '../oneToOne/callStore';
 import { forgetShown, hasCallWindow, lastShown } from './callWindowPlace';
 import { onPlacedByWindow } from './placedByWindow';
 
@@ -50,11 +50,18 @@ async function endCallPlacedByWindow(): Promise<void> {
     if (placed.callSessionId) await videoCallService.endVideoCall(placed.callSessionId);
     return;
   }
-  if (typeof record.remoteUserId !== 'string') return;
+  const { remoteUserId: calleeId } = record;
+  if (typeof calleeId !== 'string') return;
   const request = placed?.lost ?? { sentAt: shown.openedAt, failedAt: serviceNow() };
-  const isLost = () => lastShown() === shown && !isInNewCall(callStore.getState());
+  /** Until the person calls them anew, or has it at another device. They may answer somebody meanwhile. */
+  const isLost = () => {
+    const now = lastShown();
+    if (!now || isCalling(callStore.getState(), calleeId)) return false;
+    const { callDirection, remoteUserId } = now.record;
+    return now === shown || callDirection === 'incoming' || remoteUserId !== calleeId;
+  };
   for (const afterMs of LOOKS_AFTER_MS) {
     await wait(afterMs);
-    if (await endLostCall(record.remoteUserId, request, isLost)) return;
+    if (await endLostCall(calleeId, request, isLost)) return;
   }
 }

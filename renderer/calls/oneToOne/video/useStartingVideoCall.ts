@@ -44,6 +44,8 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   /** Whether what becomes of the call still concerns this screen. */
   const isFollowed = useRef(true);
   const isGone = useRef(false);
+  /** Whether the person answers another call in this one's place. */
+  const givesWay = useRef(false);
 
   const leave = async (afterMs = 0) => {
     const isOwnWindow = await desktopApi.callWindow.isCallWindow().catch(() => false);
@@ -75,7 +77,12 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   };
 
   useConversation('call', !isCancelled, cancel);
-  useGivingWay('call', { hangUp: cancel });
+  useGivingWay('call', {
+    hangUp() {
+      givesWay.current = true;
+      return cancel();
+    },
+  });
 
   /** Whether an event says how this call goes on: the first one that does, and no later one. */
   const settles = ({ call_session_id }: { call_session_id?: string }) => {
@@ -226,7 +233,8 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
   useWhenPageGoes(() => {
     if (!isOpen.current) return;
     if (placedCall.current) endVideoCallWhileLeaving(placedCall.current.call_session_id);
-    else endActiveCallWhileLeaving();
+    // It would end the other one, too, which the service may hear of first.
+    else if (!givesWay.current) endActiveCallWhileLeaving();
   });
   useLastingEffect(() => {
     starting.current = start();
