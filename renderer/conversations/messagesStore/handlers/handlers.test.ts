@@ -281,6 +281,14 @@ it('shows the unread message before one that was taken back in its notice', asyn
   );
 });
 
+it('shows the card of a link whose message a synchronisation had brought before', async () => {
+  const received = row('m1', { is_local: 0, link_preview: '{"title":"A"}' });
+  show({ ...received, link_preview: '{"domain":"a.org"}' });
+  vi.mocked(messagesService.receiveMessage).mockResolvedValue(received);
+  await hear('pending_messages', { messages: [fromBea] });
+  expect(state().messages).toEqual([received]);
+});
+
 it('tells nobody again of what they have read elsewhere', async () => {
   vi.mocked(messagesService.receiveMessage).mockResolvedValue(row('m1', { is_local: 0, read: 1 }));
   await hear('new_message', fromBea);
