@@ -11,9 +11,10 @@ function Volume() {
 
 it.each<[string, string, PointerEventInit, string]>([
   ['keeps what a tap has set', 'pointerup', {}, '20%'],
-  ['keeps what a finger has set that goes on sideways', 'pointermove', { clientX: 9 }, '20%'],
+  ['keeps it also when the finger trembles', 'pointermove', { clientY: 9 }, '20%'],
+  ['keeps what a finger has set that goes on sideways', 'pointermove', { clientX: 19 }, '20%'],
   ['takes back what a touch has set that was to scroll', 'pointercancel', {}, '80%'],
-  ['takes it back also before the engine tells', 'pointermove', { clientY: 9 }, '80%'],
+  ['takes it back also before the engine tells', 'pointermove', { clientY: 19 }, '80%'],
 ])('%s', async (_, next, place, expected) => {
   const { container, unmount } = await render(<Volume />);
   const field = container.querySelector('input');

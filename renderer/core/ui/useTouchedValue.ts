@@ -1,4 +1,5 @@
 import { type PointerEvent, useRef } from 'react';
+import { isTrembling } from './isTrembling';
 
 /**
  * For a slider: the engine moves it at a finger's first touch, before it knows that this will be scrolling. Then
@@ -7,16 +8,18 @@ import { type PointerEvent, useRef } from 'react';
  */
 export function useTouchedValue(value: number, onChange: (value: number) => void) {
   const before = useRef(value);
-  const touchedAt = useRef<{ x: number; y: number }>(null);
+  const touchedAt = useRef<Pick<PointerEvent, 'clientX' | 'clientY'>>(null);
   return {
-    onPointerDown({ pointerType, clientX: x, clientY: y }: PointerEvent) {
+    onPointerDown({ pointerType, clientX, clientY }: PointerEvent) {
       before.current = value;
-      touchedAt.current = pointerType === 'touch' ? { x, y } : null;
+      touchedAt.current = pointerType === 'touch' ? { clientX, clientY } : null;
     },
-    onPointerMove({ clientX, clientY }: PointerEvent) {
+    onPointerMove(now: PointerEvent) {
       const { current: from } = touchedAt;
+      if (!from || isTrembling(from, now)) return;
       touchedAt.current = null;
-      if (from && Math.abs(clientY - from.y) > Math.abs(clientX - from.x)) onChange(before.current);
+      const isUpright = Math.abs(now.clientY - from.clientY) > Math.abs(now.clientX - from.clientX);
+      if (isUpright) onChange(before.current);
     },
     onPointerCancel: () => onChange(before.current),
   };

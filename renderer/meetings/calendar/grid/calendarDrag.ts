@@ -1,3 +1,4 @@
+import { isTrembling } from '../../../core/ui';
 import { MINUTES_PER_DAY } from '../../dates';
 import {
   clamp,
@@ -9,8 +10,6 @@ import {
 
 /** So far the pointer goes before a press becomes a drag. */
 const DRAG_THRESHOLD_PX = 4;
-/** So far a finger trembles in a tap. */
-const TREMBLE_PX = 15;
 
 export interface CalendarDragOptions {
   /** The hour at the grid's top. */
@@ -224,10 +223,6 @@ export function createCalendarDrag(
       clearTimeout(forgetting);
     },
   };
-}
-
-function isTrembling(press: Press, { clientX, clientY }: PointerEvent): boolean {
-  return Math.hypot(clientX - press.clientX, clientY - press.clientY) < TREMBLE_PX;
 }
 
 function isSameDraft(one: CalendarDraft | undefined, other: CalendarDraft | undefined): boolean {
