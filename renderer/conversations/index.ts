@@ -59,7 +59,7 @@ export {
   useShownMessages,
   withUploads,
 } from './messagesStore';
-export { onPartStored, synchroniseSoon } from './neededFromAbove';
+export { showPart, synchroniseSoon } from './neededFromAbove';
 export { syncKeyNames, syncService } from './sync';
 export {
   isAnythingPlaying,

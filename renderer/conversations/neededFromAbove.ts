@@ -3,5 +3,5 @@ import { handedIn } from '../core/handedIn';
 /** Asks for a synchronisation soon; one for all who ask within a moment. */
 export const synchroniseSoon = handedIn(() => {});
 
-/** Hears that a part of a long synchronisation is stored, and can be shown while the rest is on its way. */
-export const onPartStored = handedIn(() => {});
+/** Shows a part of a long synchronisation, while nothing is stored. The rest may take minutes. */
+export const showPart = handedIn(async () => {});

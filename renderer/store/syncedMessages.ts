@@ -34,18 +34,32 @@ export async function setOwnReceipts(
   );
 }
 
-/** All older ones of the conversation count as read. */
-export async function keepNewestUnread(conversationId: string, count: number): Promise<void> {
+/** Of those that were sent until then. All older ones of the conversation count as read. */
+export async function keepNewestUnread(
+  conversationId: string,
+  count: number,
+  until: number,
+): Promise<void> {
   await change(
     'Error setting what is unread',
     `UPDATE messages SET read = 1
-    WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND deleted_at IS NULL
+    WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND deleted_at IS NULL AND sent_at <= ?
       AND rowid NOT IN (
         SELECT rowid FROM messages
-        WHERE conversation_id = ? AND is_local = 0 AND deleted_at IS NULL
+        WHERE conversation_id = ? AND is_local = 0 AND deleted_at IS NULL AND sent_at <= ?
         ORDER BY sent_at DESC, rowid DESC LIMIT ?
       )`,
-    [conversationId, conversationId, count],
+    [conversationId, until, conversationId, until, count],
+  );
+  await change(
+    'Error counting what is unread',
+    `UPDATE conversations SET unread_count = ? + (
+      SELECT COUNT(*) FROM messages
+      WHERE conversation_id = conversations.id AND is_local = 0 AND read = 0 AND deleted_at IS NULL
+        AND sent_at > ?
+    )
+    WHERE id = ?`,
+    [count, until, conversationId],
   );
 }
 

@@ -148,6 +148,39 @@ describe('everything', () => {
     expect(await row('d')).toMatchObject({ text: 'Good night', translated_text: null });
   });
 
+  it('never counts as new what was read long ago, also for who looks meanwhile', async () => {
+    const group = { id: 'g1', name: 'Equipo', created_by: 'bea', created_at: 1, unread_count: 1 };
+    const most: number[] = [];
+    store.afterAnswer = async (channel) => {
+      if (channel === 'db-insert-message') most.push(await messages.countUnreadMessages('g1'));
+    };
+    const old = Array.from({ length: 5 }, (_empty, index) =>
+      message(`m${index}`, { conversation_id: 'g1', group_id: 'g1', sent_at: 10 - index }),
+    );
+    await sync('everything', { groups: [group], messages: old });
+    expect(Math.max(...most)).toBe(1);
+    expect(await row('m0')).toMatchObject({ read: 0 });
+  });
+
+  it('leaves what comes while they are being stored unread', async () => {
+    const now = Date.now();
+    let hasCome = false;
+    store.afterAnswer = async (channel) => {
+      if (channel !== 'db-insert-message' || hasCome) return;
+      hasCome = true;
+      await messages.insertMessage(messageRow('live', { read: 0, sent_at: now + 1 }));
+    };
+    const answer = { server_time: now, conversations: [{ ...bea, unread_count: 1 }] };
+    await sync('everything', {
+      ...answer,
+      messages: [message('a'), message('b', { sent_at: 200 })],
+    });
+    expect(await Promise.all(['a', 'b', 'live'].map(async (id) => (await row(id)).read))).toEqual([
+      1, 0, 0,
+    ]);
+    expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 2 });
+  });
+
   it('sets the marks of more messages than one statement takes', async () => {
     const ids = Array.from({ length: 401 }, (_empty, index) => `m${index}`);
     for (const id of ids) {

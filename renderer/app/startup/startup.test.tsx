@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { onPartStored, syncService, useMessagesStore } from '../../conversations';
+import { showPart, syncService, useMessagesStore } from '../../conversations';
 import { noticeStore } from '../../core/notices';
 import { AuthStore, type UserRecord } from '../../core/session';
 import { callSocketService } from '../../core/sockets';
@@ -162,17 +162,17 @@ it('shows the chats of a long synchronisation while the rest is on its way, and 
   await openWindow();
   await signIn(ANA);
   // Its first part may hold only what the list leaves out.
-  await act(async () => onPartStored());
+  await act(async () => showPart());
   expect(started).not.toHaveBeenCalled();
 
   const chat = { id: 'ana_ben', user_id: 'ben', username: 'ben', last_message_time: 1 };
   vi.mocked(useMessagesStore.getState().loadConversations).mockImplementation(async () =>
     useMessagesStore.setState({ conversations: [chat] }),
   );
-  await act(async () => onPartStored());
+  await act(async () => showPart());
   expect(started).toHaveBeenCalledOnce();
   const lists = vi.mocked(useMessagesStore.getState().loadConversations).mock.calls.length;
-  await act(async () => onPartStored());
+  await act(async () => showPart());
   expect(useMessagesStore.getState().loadConversations).toHaveBeenCalledTimes(lists + 1);
   await act(async () => end(true));
   useMessagesStore.setState({ conversations: [] });

@@ -2,8 +2,8 @@ import {
   clearFirstLoadFailed,
   languageDetection,
   markFirstLoadFailed,
-  onPartStored,
   setPreferredLanguageGetter,
+  showPart,
   syncService,
   useMessagesStore,
 } from '../../conversations';
@@ -93,7 +93,7 @@ async function start(
     await still(repairSelfChat(accountId));
     await still(syncService.init(accountId));
     await showStored(() => useMessagesStore.getState().loadConversations());
-    onPartStored.handIn(() => void showStored(showNews).catch(() => {}));
+    showPart.handIn(() => showStored(showNews).catch(() => {}));
 
     await still(callSocketService.connect());
     const kind = syncService.needsFullSync() ? 'completa' : 'incremental';

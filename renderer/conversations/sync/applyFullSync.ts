@@ -3,7 +3,7 @@ import { storeSyncConversations } from './conversations';
 import { storeSyncGroupMembers, storeSyncGroups } from './groups';
 import { applySyncMeetingList, lastMeetingMessages } from './meetings';
 import { storeSyncMessages } from './messages';
-import { applyServerUnreadCount, reconcileOwnReceipts } from './readState';
+import { applyServerUnreadCount, reconcileOwnReceipts, withReadMarks } from './readState';
 import {
   listOf,
   type SyncConversation,
@@ -44,7 +44,7 @@ export async function applyFullSync(
     begin('Sincronizando mensajes...');
     // At once: a receipt that comes while the messages are being stored is newer than this answer.
     await reconcileOwnReceipts(messages, run);
-    await storeSyncMessages(messages, run);
+    await storeSyncMessages(withReadMarks(messages, [...conversations, ...groups], run), run);
     // Each stored message has changed its conversation. The service knows better.
     await storeSyncConversations(conversations, run);
     for (const { id, unread_count } of [...conversations, ...groups]) {

@@ -1,5 +1,8 @@
+import { finiteNumber, readText } from '../../core/net';
+import { serviceNow } from '../../core/times';
 import { keepNewestUnread, setOwnReceipts } from '../../store';
-import type { SyncMessage } from './syncAnswer';
+import { readSentTime } from '../messages';
+import type { SyncConversation, SyncGroup, SyncMessage } from './syncAnswer';
 import type { SyncRun } from './syncRun';
 
 /** Sets the marks of the person's own messages to what the service knows, also back to nothing. */
@@ -15,14 +18,44 @@ export async function reconcileOwnReceipts(items: SyncMessage[], run: SyncRun): 
   );
 }
 
-/** Only the newest ones are unread, as many as the service says. */
+/**
+ * With the marks that follow from what the service says of each chat. The list may be read while they are being
+ * stored, and would tell of the messages of years as new.
+ */
+export function withReadMarks(
+  messages: SyncMessage[],
+  chats: (SyncConversation | SyncGroup)[],
+  run: SyncRun,
+): SyncMessage[] {
+  const unreadOf = new Map(chats.map(({ id, unread_count }) => [id, readCount(unread_count)]));
+  const sentAt = ({ sent_at }: SyncMessage) => readSentTime(sent_at) ?? serviceNow();
+  const read = new Set<SyncMessage>();
+  for (const message of messages.toSorted((one, other) => sentAt(other) - sentAt(one))) {
+    const chatId = readText(message, 'conversation_id', 'group_id') ?? '';
+    const unread = unreadOf.get(chatId);
+    if (unread === undefined || message.sender_id === run.userId || message.is_deleted) continue;
+    if (unread <= 0) read.add(message);
+    unreadOf.set(chatId, unread - 1);
+  }
+  return messages.map((one) => (read.has(one) ? { ...one, read_at: one.read_at || 1 } : one));
+}
+
+/**
+ * Only the newest ones are unread, as many as the service says. It knew nothing of those that have come since it
+ * answered.
+ */
 export async function applyServerUnreadCount(
   conversationId: string | undefined,
   unreadCount: unknown,
   run: SyncRun,
 ): Promise<void> {
-  const isCount = typeof unreadCount === 'number' && Number.isFinite(unreadCount);
-  if (!conversationId || !isCount || unreadCount < 0) return;
+  const count = readCount(unreadCount);
+  if (!conversationId || count === undefined) return;
   run.checkAccount();
-  await keepNewestUnread(conversationId, unreadCount);
+  await keepNewestUnread(conversationId, count, run.answeredAt);
+}
+
+function readCount(value: unknown): number | undefined {
+  const count = finiteNumber(value) ?? -1;
+  return count < 0 ? undefined : count;
 }

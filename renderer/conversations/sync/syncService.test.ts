@@ -7,7 +7,7 @@ import {
   meetingChatListRows,
   readMeetingConversations,
 } from '../meetingChats';
-import { onPartStored } from '../neededFromAbove';
+import { showPart } from '../neededFromAbove';
 import { syncKeyNames, syncService } from './index';
 
 const CALL = 'POST /sync';
@@ -92,7 +92,9 @@ it('fetches everything again into another database, whenever one takes the place
 it('fetches everything page by page, and then only what has changed', async () => {
   const meeting = (id: string) => ({ id, title: id, state: 'live' });
   const shown: string[][] = [];
-  onPartStored.handIn(() => shown.push(readMeetingConversations('ana').map(({ id }) => id)));
+  showPart.handIn(async () => {
+    shown.push(readMeetingConversations('ana').map(({ id }) => id));
+  });
   answerInTurn(
     full({ has_more: true, conversations_cursor: 'c1', meetings: [meeting('a')] }),
     full({ meetings: [meeting('b')], sync_token: 't9' }),

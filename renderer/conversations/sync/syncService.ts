@@ -4,7 +4,7 @@ import { storage } from '../../core/storage';
 import { learnServiceClock, serviceNow } from '../../core/times';
 import { openDatabaseNumber } from '../../store';
 import { noteRoomOnDisk, tellOfFullDisk } from '../fullDisk';
-import { onPartStored } from '../neededFromAbove';
+import { showPart } from '../neededFromAbove';
 import { applyDeltaSync } from './applyDeltaSync';
 import { applyFullSync } from './applyFullSync';
 import {
@@ -199,7 +199,7 @@ export class SyncService {
       syncToken = answer.sync_token || syncToken;
       conversationsCursor = nextCursor(answer, seenCursors, pages);
       if (!conversationsCursor) break;
-      onPartStored();
+      await showPart();
       seenCursors.add(conversationsCursor);
       this.updateProgress(Math.min(90, pages * 10), `Sincronizando (pagina ${pages + 1})...`);
     }
