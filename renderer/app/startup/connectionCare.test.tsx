@@ -9,8 +9,8 @@ const steps: string[] = [];
 let callsAreBack: (isBack: boolean) => void;
 let page: Awaited<ReturnType<typeof render>>;
 
-function Window() {
-  useConnectionCare(true);
+function Window({ isSignedIn = true }) {
+  useConnectionCare(isSignedIn);
   return null;
 }
 
@@ -23,6 +23,7 @@ const listenTo = (listeners: Set<() => void>) => (listener: () => void) => {
 };
 
 beforeEach(async () => {
+  vi.stubGlobal('fetch', async () => new Response());
   vi.stubGlobal('desktopApi', {
     system: { onSystemSuspended: listenTo(power.sleep), onSystemResumed: listenTo(power.wake) },
   });
@@ -80,4 +81,19 @@ it('leaves the lines alone once the person has gone', async () => {
   tell(power.wake);
   window.dispatchEvent(new Event('online'));
   expect([steps, power.sleep.size]).toEqual([[], 0]);
+});
+
+it('lets no later request wait on a connection from before, also while nobody is signed in', async () => {
+  const requests: RequestInit[] = [];
+  vi.stubGlobal('fetch', (_address: string, options: RequestInit) => {
+    requests.push(options);
+    return new Promise(() => {});
+  });
+  await page.unmount();
+  page = await render(<Window isSignedIn={false} />);
+  tell(power.wake);
+  // The engine keeps six for requests with cookies, and as many for those without.
+  expect(requests).toHaveLength(12);
+  const isClosed = () => requests.every(({ signal }) => signal?.aborted);
+  await vi.waitFor(() => expect(isClosed()).toBe(true), { timeout: 10_000 });
 });

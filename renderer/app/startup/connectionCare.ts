@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { desktopApi, hasDesktop } from '../../core/desktop';
 import { logger } from '../../core/log';
+import { closeDeadConnections } from '../../core/net';
 import { onDeadLines } from '../../core/onDeadLines';
 import {
   callSocketService,
@@ -12,6 +13,8 @@ import { listen } from '../listen';
 
 /** Lets the sockets go before the computer sleeps, and has them back as soon as there is a way. */
 export function useConnectionCare(enabled: boolean): void {
+  // Those of all windows, and also before somebody signs in.
+  useEffect(() => onDeadLines(closeDeadConnections), []);
   useEffect(() => {
     if (!enabled) return;
     const removers = [

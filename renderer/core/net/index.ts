@@ -22,6 +22,7 @@ export {
 export { apiClient, defaultRetryPolicy } from './apiClient';
 export { type ApiResult, GOODBYE, hasAnswer, isVerdict, type RetryPolicy } from './apiResult';
 export { beginOnce } from './beginOnce';
+export { closeDeadConnections } from './closeDeadConnections';
 export {
   ACCOUNT_DELETED,
   authHeader,
