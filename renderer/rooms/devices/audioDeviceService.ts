@@ -85,9 +85,13 @@ export class AudioDeviceService {
     const start: Promise<boolean> = openLevelMeter(deviceId, callback).then(
       (meter) => {
         const isWanted = this.starting.get(deviceId) === start;
-        if (isWanted) this.meters.set(deviceId, meter);
-        else meter.close();
-        return isWanted;
+        if (!isWanted) {
+          meter.close();
+          return false;
+        }
+        this.meters.set(deviceId, meter);
+        meter.onEnded = () => void this.startAudioLevelMonitoring(deviceId, meter.callback);
+        return true;
       },
       (error) => {
         logger.audio.error('[AudioDeviceService] Error iniciando monitorización:', deviceId, error);

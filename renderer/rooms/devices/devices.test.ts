@@ -26,6 +26,8 @@ const ownDevices = vi.hoisted(() => {
 const computer = {
   devices: DEVICES,
   openMicrophones: 0,
+  /** Of the microphone that was opened last. */
+  track: {} as { stop(): void; onended?(): void },
   loudness: 0,
   grant: async () => {},
   change: () => {},
@@ -47,7 +49,9 @@ beforeEach(() => {
         const stop = () => {
           computer.openMicrophones -= 1;
         };
-        return { getTracks: () => [{ stop }] };
+        const track: typeof computer.track = { stop };
+        computer.track = track;
+        return { getTracks: () => [track] };
       },
     },
   });
@@ -173,6 +177,20 @@ describe('the service', () => {
     await vi.waitFor(() =>
       expect(second).toHaveBeenCalledWith({ deviceId: 'mic', level: 6, isSpeaking: true }),
     );
+    service.dispose();
+    expect(computer.openMicrophones).toBe(0);
+  });
+
+  it('goes on measuring when the sound server has started anew', async () => {
+    const service = new AudioDeviceService();
+    const listen = vi.fn();
+    await service.startAudioLevelMonitoring('mic', listen);
+    const { track } = computer;
+    track.onended?.();
+    await vi.waitFor(() => expect(computer.track).not.toBe(track));
+    listen.mockReset();
+    await vi.waitFor(() => expect(listen).toHaveBeenCalled());
+    expect(computer.openMicrophones).toBe(1);
     service.dispose();
     expect(computer.openMicrophones).toBe(0);
   });

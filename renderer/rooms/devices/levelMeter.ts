@@ -9,6 +9,8 @@ export interface AudioLevel {
 
 export interface LevelMeter {
   callback: (level: AudioLevel) => void;
+  /** The microphone has gone, or only the computer's sound server has started anew. */
+  onEnded?: () => void;
   close(): void;
 }
 
@@ -33,6 +35,7 @@ export async function openLevelMeter(
       microphone.close();
     },
   };
+  for (const track of microphone.stream.getTracks()) track.onended = () => meter.onEnded?.();
   const measure = () => {
     // First: the callback may close the meter.
     frame = requestAnimationFrame(measure);

@@ -38,7 +38,7 @@ export class VoicePlayer {
       track.attach(element);
       const voice = { track: track as RemoteAudioTrack, element, channel };
       this.voices.set(trackSid, voice);
-      this.stopDeviceWatch ??= this.watchDevices();
+      this.stopDeviceWatch ??= this.heedDevices();
       this.applyVolume(voice);
       if (isDevice(this.outputDeviceId)) this.route(voice);
       logger.audio.log(
@@ -91,7 +91,7 @@ export class VoicePlayer {
     for (const voice of this.voices.values()) this.route(voice);
   }
 
-  private watchDevices(): () => void {
+  private heedDevices(): () => void {
     const stopLooking = watchDevices((devices) => this.lookForDevice(devices));
     const playAnew = () => this.playAnew();
     addEventListener(SOUND_RENEWED_EVENT, playAnew);
