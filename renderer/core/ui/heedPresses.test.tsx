@@ -268,6 +268,24 @@ describe('a finger', () => {
     expect(pressed).toEqual([expected]);
   });
 
+  it('presses at once what its first tap has shown, if that did nothing else', async () => {
+    const open = vi.fn();
+    page = await render(
+      <div data-reveals>
+        <Button className="target" data-revealed onClick={open} />
+      </div>,
+    );
+    Object.assign(document, { elementsFromPoint: () => [target()] });
+    const expected = [0, 0, 1];
+    for (const [index, pauseMs] of [1000, 100, 200].entries()) {
+      nowMs += pauseMs;
+      await touch();
+      await tell(new MouseEvent('mouseover', ANY_EVENT));
+      await clickAfter(0, index + 1);
+      expect(open).toHaveBeenCalledTimes(expected[index] ?? 0);
+    }
+  });
+
   it('presses nothing that has come while it lay on the glass', async () => {
     const accept = vi.fn();
     vi.spyOn(performance, 'now').mockImplementation(() => nowMs);
