@@ -54,7 +54,7 @@ it.each([
   ['video', 'would rather keep the window of the last call', false],
   ['video', 'has begun another call before they have decided about it', true],
 ] as const)('rings at nobody with %s for who %s', async (kind, _why, mayClose) => {
-  const page = await fakeLastCall(callWindow, async () => {
+  await fakeLastCall(callWindow, async () => {
     if (mayClose) callStore.setState({ callState: kind === 'audio' ? 'idle' : 'initiating' });
     return mayClose;
   });
@@ -62,5 +62,4 @@ it.each([
   expect(service.requests).toEqual([]);
   // It has only come forward with its question.
   expect(open.mock.calls).toMatchObject([[{ type: 'group' }]]);
-  await page.close();
 });

@@ -138,3 +138,26 @@ it('calls again at once, while the end of the last call can still be read', asyn
   await ana.hasNoCallWindow();
   await ben.hasNoCallWindow();
 });
+
+it.each([
+  ['call', 'callTo'],
+  ['videoCall', 'videoCallTo'],
+] as const)('answers somebody in place of the own %s that still rings', async (kind, confirm) => {
+  const { service, users } = callers;
+  await ana.openSetup('ben', ana.texts.chat[kind]);
+  await ana.press(ana.main, call(confirm));
+  await ringsAtBen().waitFor();
+  const isHungUp = (await ana.callWindow()).waitForEvent('close');
+  const eva = await service.signUp(`eva_${kind}`);
+  const theirs = { token: eva.token, body: { callee_id: users[0].id } };
+  const { call_session } = (await service.request('POST', '/api/calls/initiate', theirs)).body;
+  await ana.press(ana.main, ana.texts.incomingCall.accept);
+  await isHungUp;
+  const window = await ana.callWindow();
+  await window.getByText(eva.username).first().waitFor();
+  await ringsAtBen().waitFor({ state: 'detached' });
+  const path = `/api/calls/status/${call_session.id}`;
+  expect((await service.request('GET', path, { token: eva.token })).body.call.status).toBe(
+    'active',
+  );
+});

@@ -222,7 +222,7 @@ describe.each([
     const question = new Promise<boolean>((resolve) => {
       answer = resolve;
     });
-    const last = await fakeLastCall(callWindow, () => question);
+    await fakeLastCall(callWindow, () => question);
     await start(undefined, isGroup);
     let begun: Promise<void> | undefined;
     await press(() => {
@@ -233,6 +233,5 @@ describe.each([
     await press(() => begun);
     const isPlaced = open.mock.calls.some(([{ type }]) => type === 'video');
     expect(isPlaced || page.container.textContent !== '/').toBe(begins);
-    await last.close();
   });
 });

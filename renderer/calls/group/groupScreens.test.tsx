@@ -206,7 +206,7 @@ it('opens no call for somebody who hangs up while its window opens', async () =>
 });
 
 it('leaves the call when its window is busy with another one', async () => {
-  const other = await fakeCallPage(async () => false);
+  await fakeCallPage(async () => false);
   openWindow.mockResolvedValueOnce({ success: true, alreadyOpen: true });
   service.replies[JOIN] = answerWith(BEN);
   await open(WaitingForGroupCall);
@@ -214,7 +214,6 @@ it('leaves the call when its window is busy with another one', async () => {
   await reads('at /');
   const { call_in_progress } = texts.phoneNumbers.errors;
   expect(noticeStore.getState().aviso?.mensaje).toBe(call_in_progress);
-  await other.close();
 });
 
 it('stops waiting for one group when the person joins another one, and rings for a third', async () => {

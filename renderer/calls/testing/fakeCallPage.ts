@@ -1,10 +1,13 @@
-import { expect, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { MicrophoneArbiter } from '../../core/sound';
 import { offerPlace } from '../../core/windowPlace';
 import { openGroupCallWindow } from '../group/openGroupCallWindow';
 import type { fakeCallWindow } from './fakeCallWindow';
 
-/** The page in the window of calls, of which other windows know what it tells them. `mayGo` answers for it. */
+/**
+ * The page in the window of calls, of which other windows know what it tells them. `mayGo` answers for it.
+ * Answers how to end its call. The page itself stays until the end of the test.
+ */
 export async function fakeCallPage(mayGo: () => Promise<boolean>) {
   const name = `conversation/call/${Math.random()}`;
   const conversations = new BroadcastChannel('conversations');
@@ -13,16 +16,13 @@ export async function fakeCallPage(mayGo: () => Promise<boolean>) {
     await vi.waitFor(() => expect(MicrophoneArbiter.hasElsewhere('call')).toBe(!isOver));
   };
   const stopOffering = offerPlace('call', mayGo);
+  onTestFinished(async () => {
+    stopOffering();
+    await tell(true);
+    conversations.close();
+  });
   await tell(false);
-  return {
-    /** The page stays, as long as it shows what was said. */
-    endCall: () => tell(true),
-    async close(): Promise<void> {
-      stopOffering();
-      await tell(true);
-      conversations.close();
-    },
-  };
+  return () => tell(true);
 }
 
 /** The call of a group is over, and its window still shows what was said. */
@@ -39,9 +39,8 @@ export async function fakeLastCall(
     initialCameraEnabled: true,
     callDirection: 'incoming',
   });
-  const page = await fakeCallPage(mayGo);
-  await page.endCall();
+  const endCall = await fakeCallPage(mayGo);
+  await endCall();
   open.mockClear();
   open.mockResolvedValueOnce({ success: true, alreadyOpen: true });
-  return page;
 }
