@@ -218,6 +218,16 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
     }
   }
 
+  /** GNOME may carry it out in one go with a wish of the engine's to come forward, which then has the last word. */
+  async function askToMinimize(): Promise<void> {
+    const isDone = () => state.phase !== 'shown';
+    const giveUpAtMs = performance.now() + MANAGER_PATIENCE_MS;
+    while (!isDone() && !isDestroyed && performance.now() < giveUpAtMs) {
+      requestOfManager('WM_CHANGE_STATE', [ICONIC]);
+      await until(isDone, NEXT_REQUEST_MS);
+    }
+  }
+
   async function comeBack(states: readonly number[]): Promise<void> {
     x.writeNumbers(id, '_NET_WM_STATE', 'ATOM', states);
     const hints = await x.readBytes(id, 'WM_NORMAL_HINTS');
@@ -293,8 +303,7 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
     minimize: () =>
       inOrder(async () => {
         if (state.phase === 'shown') {
-          requestOfManager('WM_CHANGE_STATE', [ICONIC]);
-          await until(() => state.phase !== 'shown');
+          await askToMinimize();
         } else if (state.phase === 'hidden') {
           const hints = await x.readNumbers(id, 'WM_HINTS');
           x.writeNumbers(id, 'WM_HINTS', 'WM_HINTS', withFirstState(hints, ICONIC));

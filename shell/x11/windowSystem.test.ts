@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import x11, { type XTestExtension } from 'x11';
-import { connectToDisplay } from './connection';
+import { connectToDisplay, type XConnection } from './connection';
 import type { NativeWindow, NativeWindowEvents } from './nativeWindow';
 import { startTestApplication, type TestApplication } from './testApplication';
 import { createWindowSystem, type WindowSystem } from './windowSystem';
@@ -56,6 +56,28 @@ describe('the windows of the engine', () => {
       x.client.TranslateCoordinates(id, x.root, 0, 0, done),
     );
     return { left: destX, top: destY };
+  }
+
+  /** What the window manager is asked to do with the window. */
+  function recordRequests(window: NativeWindow, type: keyof XConnection['atoms']): number[][] {
+    const { x } = application;
+    const requests: number[][] = [];
+    x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
+    x.onEvent((event) => {
+      if (event.name !== 'ClientMessage' || event.wid !== window.id) return;
+      if (event.message_type === x.atoms[type]) requests.push(event.data);
+    });
+    return requests;
+  }
+
+  async function whileManagerIsBusy(run: () => Promise<void>): Promise<void> {
+    const manager = Number(execFileSync('pgrep', ['-x', '-P', String(process.pid), 'openbox']));
+    process.kill(manager, 'SIGSTOP');
+    try {
+      await run();
+    } finally {
+      process.kill(manager, 'SIGCONT');
+    }
   }
 
   it('tell each change, and come back as they were', async () => {
@@ -124,28 +146,32 @@ describe('the windows of the engine', () => {
   });
 
   it('ask for the keyboard, and insist on it while the desktop is busy', async () => {
-    const { x } = application;
     const window = await open({ hidden: false });
     await open({ hidden: false });
     await vi.waitFor(() => expect(window.isFocused).toBe(false));
-    const times: number[] = [];
-    x.client.ChangeWindowAttributes(x.root, { eventMask: x11.eventMask.SubstructureNotify });
-    const stopListening = x.onEvent((event) => {
-      if (event.name !== 'ClientMessage' || event.wid !== window.id) return;
-      if (event.message_type === x.atoms._NET_ACTIVE_WINDOW) times.push(event.data[1] ?? 0);
-    });
-
-    const manager = Number(execFileSync('pgrep', ['-x', '-P', String(process.pid), 'openbox']));
-    process.kill(manager, 'SIGSTOP');
-    try {
+    const requests = recordRequests(window, '_NET_ACTIVE_WINDOW');
+    await whileManagerIsBusy(async () => {
       await window.focus({ insists: true });
-      await vi.waitFor(() => expect(times.length).toBeGreaterThan(2), 5000);
-    } finally {
-      process.kill(manager, 'SIGCONT');
-    }
+      await vi.waitFor(() => expect(requests.length).toBeGreaterThan(2), 5000);
+    });
     await vi.waitFor(() => expect(window.isFocused).toBe(true));
+    const times = requests.map(([_source, time]) => time ?? 0);
     expect(Math.min(...times)).toBeGreaterThan(0);
-    stopListening();
+  });
+
+  it('are minimised also when the engine calls them forward at the same moment', async () => {
+    const { x } = application;
+    const window = await open({ hidden: false });
+    const requests = recordRequests(window, 'WM_CHANGE_STATE');
+    let minimized: Promise<void> | undefined;
+    await whileManagerIsBusy(async () => {
+      minimized = window.minimize();
+      await vi.waitFor(() => expect(requests).toHaveLength(1));
+      x.client.SendClientMessage(x.root, window.id, x.atoms._NET_ACTIVE_WINDOW, 32, [2, 0, 0]);
+      await vi.waitFor(() => expect(requests.length).toBeGreaterThan(1), 5000);
+    });
+    await minimized;
+    expect(window.isMinimized).toBe(true);
   });
 
   it('are not taken for those of another program', async () => {
