@@ -400,7 +400,8 @@ export class EngineWindow implements ShellWindow {
         await native.setMinSize(smallest.width, smallest.height);
       }
       // And this once it has a size of its own again.
-      if (!native.isTiled) await page.keepSize();
+      const size = native.isTiled ? null : await page.keepSize();
+      if (size) await page.insistOnSize(size);
     });
   }
 
