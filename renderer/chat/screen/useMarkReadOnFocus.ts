@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { isWindowActive } from '../../core/helpers';
+import { followLook } from '../../core/helpers';
 
 /** What came while the person looked elsewhere is read once they look here again. */
 export function useMarkReadOnFocus(
@@ -8,13 +8,8 @@ export function useMarkReadOnFocus(
 ): void {
   useEffect(() => {
     if (!conversationId) return;
-    const listening = new AbortController();
-    const { signal } = listening;
-    const markRead = () => {
-      if (isWindowActive()) void markConversationAsRead(conversationId);
-    };
-    document.addEventListener('visibilitychange', markRead, { signal });
-    window.addEventListener('focus', markRead, { signal });
-    return () => listening.abort();
+    return followLook((isLooking) => {
+      if (isLooking) void markConversationAsRead(conversationId);
+    });
   }, [conversationId, markConversationAsRead]);
 }

@@ -1,6 +1,7 @@
 export { atIntervals } from './atIntervals';
 export { base64ToBytes } from './base64ToBytes';
 export { foldForSearch } from './foldForSearch';
+export { followLook } from './followLook';
 export { formatFileSize } from './formatFileSize';
 export { formatLocale } from './formatLocale';
 export { isDiskFull } from './isDiskFull';

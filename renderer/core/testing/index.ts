@@ -1,5 +1,6 @@
 export { fakeMicrophone } from './fakeMicrophone';
 export { fakeService, type Reply } from './fakeService';
+export { keepInFront } from './keepInFront';
 export { makeToken } from './makeToken';
 export { type OpenedScreen, openScreen, PATIENCE } from './openScreen';
 export { render } from './render';

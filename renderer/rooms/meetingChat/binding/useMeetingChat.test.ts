@@ -16,7 +16,7 @@ import type {
 } from '../../../core/meetings';
 import { noticeStore } from '../../../core/notices';
 import { messagingSocketService } from '../../../core/sockets';
-import { renderHook } from '../../../core/testing';
+import { keepInFront, renderHook } from '../../../core/testing';
 import { learnServiceClock } from '../../../core/times';
 import { MeetingsService } from '../../../store';
 import { type MeetingChatHandle, type MeetingChatMessage, MeetingChatService } from '../service';
@@ -154,6 +154,31 @@ it('translates a short text out of what its writer speaks, or says that nobody k
   expect(shown.current.items[0]?.translation?.text).toBe('Sí');
   await act(async () => void (await shown.current.translate(unknown, 'es')));
   expect(noticeStore.getState().aviso?.mensaje).toBe(texts.chat.translateUnknownSource);
+  await unmount();
+});
+
+it('reads at once what it opens on, and after a while what came before somebody looked again', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const { rerender, unmount } = await open();
+  await publish([message('a', 1)]);
+  const receipts = () => read.mock.calls.map(([{ message_ids: ids }]) => ids);
+  await keepInFront(true, 500);
+  await keepInFront(false, 5000);
+  await keepInFront(true, 900);
+  expect(receipts()).toEqual([]);
+  await keepInFront(true, 200);
+  expect(receipts()).toEqual([['a']]);
+  await publish([message('a', 1), message('b', 2)]);
+  expect(receipts()).toEqual([['a'], ['b']]);
+
+  await rerender({ isPanelOpen: false });
+  await publish([message('a', 1), message('b', 2), message('c', 3)]);
+  await keepInFront(false, 5000);
+  await keepInFront(true, 100);
+  expect(receipts()).toHaveLength(2);
+  await rerender({ isPanelOpen: true });
+  expect(receipts()).toEqual([['a'], ['b'], ['c']]);
   await unmount();
 });
 

@@ -1,11 +1,11 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import {
   isMeetingConversationsKey,
   markMeetingConversationRead,
   readMeetingConversations,
   useMessagesStore,
 } from '../../../conversations';
-import { isWindowActive } from '../../../core/helpers';
+import { followLook, isWindowActive } from '../../../core/helpers';
 import { messagingSocketService } from '../../../core/sockets';
 import type { MeetingChatMessage } from '../service';
 
@@ -22,7 +22,7 @@ export function useSeenMessages(
     setSeen({ ...seen, upTo: seenBefore(seen, myId, messages) });
   }
   const { upTo: seenUpTo = 0 } = seen;
-  const isLooking = useWindowAttention() && panelOpen;
+  const isLooking = useLook(panelOpen ? meetingId : undefined);
   const unseen = messages.filter(({ author, sentAt }) => author.id !== myId && sentAt > seenUpTo);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each message may have been counted as unread.
@@ -87,18 +87,13 @@ function seenBefore(
   return others.at(-1 - unread)?.sentAt ?? 0;
 }
 
-/** Whether the person can see the window. */
-function useWindowAttention(): boolean {
-  return useSyncExternalStore(watchAttention, isWindowActive);
-}
-
-function watchAttention(onChange: () => void): () => void {
-  window.addEventListener('focus', onChange);
-  window.addEventListener('blur', onChange);
-  document.addEventListener('visibilitychange', onChange);
-  return () => {
-    window.removeEventListener('focus', onChange);
-    window.removeEventListener('blur', onChange);
-    document.removeEventListener('visibilitychange', onChange);
-  };
+/** Whether the person looks at this chat: at once when they open it, and a moment after they come back to the window. */
+function useLook(chatId: string | undefined): boolean {
+  const [seenId, setSeenId] = useState<string>();
+  useEffect(() => {
+    const tell = (isLooking: boolean) => setSeenId(isLooking ? chatId : undefined);
+    tell(isWindowActive());
+    return followLook(tell);
+  }, [chatId]);
+  return chatId !== undefined && seenId === chatId;
 }
