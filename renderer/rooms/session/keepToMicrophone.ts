@@ -1,6 +1,6 @@
 import type { Room } from 'livekit-client';
 import { logger } from '../../core/log';
-import { watchDevices } from '../../core/sound';
+import { onSoundRenewed, watchDevices } from '../../core/sound';
 
 const SYSTEMS_CHOICE = 'default';
 
@@ -14,7 +14,11 @@ export function keepToMicrophone(room: Room): () => void {
   if (typeof chosen !== 'string' || chosen === SYSTEMS_CHOICE) return () => {};
   let isThere = true;
   const use = (deviceId: string) => room.switchActiveDevice('audioinput', deviceId);
-  return watchDevices((devices) => {
+  // It was gone so shortly that no list shows it.
+  const stopListening = onSoundRenewed(() => {
+    isThere = false;
+  });
+  const stopLooking = watchDevices((devices) => {
     const wasThere = isThere;
     isThere = devices.some(({ kind, deviceId }) => kind === 'audioinput' && deviceId === chosen);
     if (isThere === wasThere) return;
@@ -24,4 +28,8 @@ export function keepToMicrophone(room: Room): () => void {
       .catch(() => use(SYSTEMS_CHOICE))
       .catch((error) => logger.livekit.warn('🎤 [Room] no other microphone opens', error));
   });
+  return () => {
+    stopLooking();
+    stopListening();
+  };
 }

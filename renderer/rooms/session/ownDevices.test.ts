@@ -1,5 +1,6 @@
 import type { RoomOptions } from 'livekit-client';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { SOUND_RENEWED_EVENT } from '../../../bridge';
 import { i18nReady } from '../../core/language';
 import { noticeStore } from '../../core/notices';
 import { FakeOwnTrack, FakeRoom } from '../testing/fakeRoom';
@@ -295,6 +296,9 @@ it('keeps to the chosen microphone, and takes another one as long as that is gon
   };
   // The client itself changes over for who is heard.
   expect(await find(other)).toEqual([]);
+  expect(await find(other, chosen)).toEqual(['headset']);
+  // With the sound server it was gone for a moment.
+  dispatchEvent(new Event(SOUND_RENEWED_EVENT));
   expect(await find(other, chosen)).toEqual(['headset']);
   devices.press('microphone');
   await settled();

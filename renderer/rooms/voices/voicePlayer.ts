@@ -1,7 +1,6 @@
 import type { RemoteAudioTrack, RemoteTrack } from 'livekit-client';
-import { SOUND_RENEWED_EVENT } from '../../../bridge';
 import { logger } from '../../core/log';
-import { watchDevices } from '../../core/sound';
+import { onSoundRenewed, watchDevices } from '../../core/sound';
 import { type AudioChannel, channelVolume } from './subscriptionRule';
 
 export interface VoiceVolumes {
@@ -93,11 +92,10 @@ export class VoicePlayer {
 
   private heedDevices(): () => void {
     const stopLooking = watchDevices((devices) => this.lookForDevice(devices));
-    const playAnew = () => this.playAnew();
-    addEventListener(SOUND_RENEWED_EVENT, playAnew);
+    const stopListening = onSoundRenewed(() => this.playAnew());
     return () => {
       stopLooking();
-      removeEventListener(SOUND_RENEWED_EVENT, playAnew);
+      stopListening();
     };
   }
 
