@@ -153,7 +153,7 @@ export interface MessagingServerEvents extends SharedServerEvents, MeetingServer
     edited_at?: number;
     link_preview?: Record<string, unknown> | null;
   };
-  message_deleted: { message_id?: string };
+  message_deleted: { message_id?: string; meeting_id?: string };
   file_expired: { message_id?: string };
   /** With `delivered_to_all` false nothing changes. */
   group_message_delivered: { message_id?: string; delivered_to_all?: boolean };

@@ -191,15 +191,17 @@ it('keeps only the newest message of a meeting’s chat, and acknowledges it whe
   expect(readMeetingConversations('ana')).toMatchObject([{ lastMessageId: 'm2', unreadCount: 2 }]);
 });
 
-it('follows what becomes of the newest message of a meeting’s chat, and asks what stood before it', async () => {
+it('follows what becomes of the newest message of a meeting’s chat, and asks what is left there', async () => {
   const ask = vi.fn();
   synchroniseSoon.handIn(ask);
   const entry = { id: 'r1', conversationId: 'meeting_r1', lastMessageId: 'm1', lastMessageTime: 5 };
   replaceMeetingConversations('ana', [entry as never]);
   await hear('message_edited', { message_id: 'm1', new_text: 'Adiós' });
   expect(ask).not.toHaveBeenCalled();
-  await hear('message_deleted', { message_id: 'm1' });
+  await hear('message_deleted', { message_id: 'older', meeting_id: 'r1' });
   expect(ask).toHaveBeenCalledOnce();
+  await hear('message_deleted', { message_id: 'm1' });
+  expect(ask).toHaveBeenCalledTimes(2);
   expect(readMeetingConversations('ana')).toMatchObject([
     { lastMessageId: null, lastMessageTime: 5 },
   ]);
