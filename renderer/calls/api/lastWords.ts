@@ -1,6 +1,7 @@
 import { wait } from '../../core/helpers';
 import { type ApiResult, apiClient, GOODBYE, hasAnswer, requestService } from '../../core/net';
 import { getAuthToken } from '../../core/session';
+import { createWindowNews } from '../../core/windowNews';
 
 /** That the person has left a call, or declined it. */
 export interface LastWord {
@@ -10,8 +11,9 @@ export interface LastWord {
 
 type Message = { word: LastWord } | { settled: string };
 
-/** Reaches the main window, which lives on when a call's own window closes. */
-const CHANNEL = 'last-words-of-calls';
+/** The main window lives on when a call's own window closes. */
+const { tell: tellMainWindow, follow: followAllWindows } =
+  createWindowNews<Message>('last-words-of-calls');
 const FIRST_PAUSE_MS = 1500;
 const LONGEST_PAUSE_MS = 5000;
 
@@ -49,27 +51,20 @@ export function repeatLastWords(): () => void {
     }
     unheard.delete(callSessionId);
   };
-  const channel = new BroadcastChannel(CHANNEL);
-  channel.onmessage = ({ data }: MessageEvent<Message>) => {
-    if ('settled' in data) {
-      unheard.delete(data.settled);
+  const stopFollowing = followAllWindows((message) => {
+    if ('settled' in message) {
+      unheard.delete(message.settled);
       return;
     }
-    const { call_session_id: callSessionId } = data.word.body;
+    const { call_session_id: callSessionId } = message.word.body;
     const isRepeated = unheard.has(callSessionId);
-    unheard.set(callSessionId, data.word);
+    unheard.set(callSessionId, message.word);
     if (!isRepeated) void repeat(callSessionId);
-  };
+  });
   return () => {
-    channel.close();
+    stopFollowing();
     unheard.clear();
   };
-}
-
-function tellMainWindow(message: Message): void {
-  const channel = new BroadcastChannel(CHANNEL);
-  channel.postMessage(message);
-  channel.close();
 }
 
 /** A refusal is an answer, too: the call is over, or never was. */

@@ -1,11 +1,11 @@
 import { useCallback, useState, useSyncExternalStore } from 'react';
 import { currentAccountId, sameAccount } from '../../core/session';
+import { createWindowNews } from '../../core/windowNews';
 import { watchAccount } from '../../store';
 
 /** What was begun in each conversation, for who comes back to it. Never on the disk. */
 const drafts = new Map<string, string>();
 const composers = new Set<() => void>();
-const CHANNEL = 'drafts';
 
 /**
  * The text of a composer, or another that was begun in a conversation. Without a name to keep it under, it
@@ -48,36 +48,31 @@ interface HandedOver {
   drafts: [draftOf: string, text: string][];
 }
 
+const news = createWindowNews<HandedOver>('drafts');
+
 /**
  * For an effect of a window of its own: when that closes, the main one goes on with what was begun
  * there. Nobody waits for an answer.
  */
 export function handOverDrafts(): () => void {
-  const channel = new BroadcastChannel(CHANNEL);
   const handOver = () => {
     const begun = [...drafts].filter(([, text]) => text.trim());
-    const message: HandedOver = { account: currentAccountId(), drafts: begun };
-    if (begun.length > 0) channel.postMessage(message);
+    if (begun.length > 0) news.tell({ account: currentAccountId(), drafts: begun });
   };
   addEventListener('pagehide', handOver);
-  return () => {
-    removeEventListener('pagehide', handOver);
-    channel.close();
-  };
+  return () => removeEventListener('pagehide', handOver);
 }
 
 /** For an effect of the main window. */
 export function takeOverDrafts(): () => void {
-  const channel = new BroadcastChannel(CHANNEL);
-  channel.onmessage = ({ data }: MessageEvent<HandedOver>) => {
-    if (!sameAccount(data.account, currentAccountId())) return;
-    for (const [draftOf, text] of data.drafts) {
+  return news.follow((handedOver) => {
+    if (!sameAccount(handedOver.account, currentAccountId())) return;
+    for (const [draftOf, text] of handedOver.drafts) {
       const own = drafts.get(draftOf);
       drafts.set(draftOf, own ? `${own}\n${text}` : text);
     }
     for (const redraw of composers) redraw();
-  };
-  return () => channel.close();
+  });
 }
 
 function watch(redraw: () => void): () => void {
