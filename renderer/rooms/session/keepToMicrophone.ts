@@ -14,15 +14,18 @@ export function keepToMicrophone(room: Room): () => void {
   if (typeof chosen !== 'string' || chosen === SYSTEMS_CHOICE) return () => {};
   let isThere = true;
   const use = (deviceId: string) => room.switchActiveDevice('audioinput', deviceId);
-  // It was gone so shortly that no list shows it.
+  /** It was gone, perhaps so shortly that no list shows it. */
+  let hasEnded = false;
   const stopListening = onSoundRenewed(() => {
-    isThere = false;
+    hasEnded = true;
   });
   const stopLooking = watchDevices((devices) => {
     const wasThere = isThere;
     isThere = devices.some(({ kind, deviceId }) => kind === 'audioinput' && deviceId === chosen);
-    if (isThere === wasThere) return;
-    if (!isThere && room.localParticipant.isMicrophoneEnabled) return;
+    const isBack = isThere && (!wasThere || hasEnded);
+    const isMissed = !isThere && wasThere && !room.localParticipant.isMicrophoneEnabled;
+    hasEnded = false;
+    if (!isBack && !isMissed) return;
     use(isThere ? chosen : SYSTEMS_CHOICE)
       // It may be gone again, or in other hands.
       .catch(() => use(SYSTEMS_CHOICE))

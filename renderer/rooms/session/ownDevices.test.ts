@@ -302,6 +302,7 @@ it('keeps to the chosen microphone, and takes another one as long as that is gon
   expect(await find(other, chosen)).toEqual(['headset']);
   devices.press('microphone');
   await settled();
+  dispatchEvent(new Event(SOUND_RENEWED_EVENT));
   expect(await find(other)).toEqual(['default']);
   switchActiveDevice.mockRejectedValueOnce(new Error('in use'));
   expect(await find(other, chosen)).toEqual(['headset', 'default']);
