@@ -1,5 +1,4 @@
 import { finiteNumber, readText } from '../../core/net';
-import { serviceNow } from '../../core/times';
 import { keepNewestUnread, setOwnReceipts } from '../../store';
 import { readSentTime } from '../messages';
 import type { SyncConversation, SyncGroup, SyncMessage } from './syncAnswer';
@@ -28,9 +27,12 @@ export function withReadMarks(
   run: SyncRun,
 ): SyncMessage[] {
   const unreadOf = new Map(chats.map(({ id, unread_count }) => [id, readCount(unread_count)]));
-  const sentAt = ({ sent_at }: SyncMessage) => readSentTime(sent_at) ?? serviceNow();
   const read = new Set<SyncMessage>();
-  for (const message of messages.toSorted((one, other) => sentAt(other) - sentAt(one))) {
+  // Each time is read only once: there may be ten thousand messages, and the window waits meanwhile.
+  const newestFirst = messages
+    .map((message) => ({ message, sentAt: readSentTime(message.sent_at) ?? Infinity }))
+    .sort((one, other) => other.sentAt - one.sentAt || 0);
+  for (const { message } of newestFirst) {
     const chatId = readText(message, 'conversation_id', 'group_id') ?? '';
     const unread = unreadOf.get(chatId);
     if (unread === undefined || message.sender_id === run.userId || message.is_deleted) continue;
