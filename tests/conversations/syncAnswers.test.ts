@@ -173,7 +173,7 @@ describe('everything', () => {
     const answer = { server_time: now, conversations: [{ ...bea, unread_count: 1 }] };
     await sync('everything', {
       ...answer,
-      messages: [message('a'), message('b', { sent_at: 200 })],
+      messages: [message('a'), message('b')],
     });
     expect(await Promise.all(['a', 'b', 'live'].map(async (id) => (await row(id)).read))).toEqual([
       1, 0, 0,

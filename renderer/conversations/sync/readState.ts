@@ -30,6 +30,7 @@ export function withReadMarks(
   const read = new Set<SyncMessage>();
   // Each time is read only once: there may be ten thousand messages, and the window waits meanwhile.
   const newestFirst = messages
+    .toReversed()
     .map((message) => ({ message, sentAt: readSentTime(message.sent_at) ?? Infinity }))
     .sort((one, other) => other.sentAt - one.sentAt || 0);
   for (const { message } of newestFirst) {
