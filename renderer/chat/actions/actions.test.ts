@@ -185,6 +185,7 @@ describe('sending messages on', () => {
     row('', { id: 'photo', message_type: 'image', file_local_path: '/m/f_cat.png' }),
     row('mira', { message_type: 'video', file_id: 'f1' }),
     row('lost', { message_type: 'image' }),
+    row('', { id: 'poll', message_type: 'poll' as never }),
     row('taken back', { deleted_at: 1 }),
   ];
   beforeEach(() => {
@@ -223,7 +224,7 @@ describe('sending messages on', () => {
     expect(await forwardMessages(['hola'], ['ana', 'g1'], [])).toBe(false);
     // The one that sends has told why.
     expect(notice()).toBeUndefined();
-    for (const id of ['lost', 'gone', 'taken back']) {
+    for (const id of ['lost', 'gone', 'taken back', 'poll']) {
       noticeStore.getState().ocultar();
       expect(await forwardMessages([id], ['ana'], [])).toBe(false);
       expect(notice()).toBe('chat.forwardFailed');

@@ -78,6 +78,9 @@ async function forward(
   if (!isSenderSignedIn(sender)) return false;
   try {
     const file = toChatAttachment(message) && (await openFile(message));
+    const isPlace = message.message_type === 'location';
+    // Such as a poll, which only other versions know.
+    if (!file && !isPlace && !message.text?.trim()) throw new Error('It has nothing to send');
     const sends = targets.map((target) => takePlace(() => sendAgain(message, file, target)));
     return (await Promise.all(sends)).every(Boolean);
   } catch (error) {
