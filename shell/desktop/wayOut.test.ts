@@ -7,43 +7,30 @@ afterEach(() => void vi.useRealTimers());
 const HOME = ['192.168.1.5', '2001:db8:0:1:a:b:c:d'];
 const OFFICE = ['10.0.0.7', '2001:db8:0:2:a:b:c:d'];
 const [homeIpv4 = '', homeIpv6 = ''] = HOME;
-const [officeIpv4 = '', officeIpv6 = ''] = OFFICE;
+const [, officeIpv6 = ''] = OFFICE;
 const NOTHING = ['', ''];
 
 it.each([
-  ['another network', [HOME, HOME, OFFICE, OFFICE], 1],
-  ['the same one after a while without any', [HOME, HOME, NOTHING, NOTHING, HOME, HOME], 0],
-  ['another one after a while without any', [HOME, HOME, NOTHING, NOTHING, OFFICE, OFFICE], 1],
-  ['no network', [HOME, HOME, NOTHING, NOTHING], 0],
-  ['the first one', [NOTHING, NOTHING, HOME, HOME], 0],
-  ['a tunnel that comes up and goes away', [HOME, HOME, OFFICE, OFFICE, HOME, HOME], 2],
+  ['another network', [HOME, OFFICE, OFFICE], 1],
+  ['the same one after a while without any', [HOME, NOTHING, HOME], 0],
+  ['another one after a while without any', [HOME, NOTHING, OFFICE], 1],
+  ['no network', [HOME, NOTHING], 0],
+  ['the first one', [NOTHING, HOME], 0],
+  ['a tunnel that comes up and goes away', [HOME, OFFICE, HOME], 2],
+  ['another half of an IPv6 address, as every day', [HOME, [homeIpv4, '2001:db8:0:1::9']], 0],
+  ['IPv6 that comes later than IPv4', [[homeIpv4, ''], HOME], 0],
   [
-    'another one whose addresses come one after the other',
-    [HOME, HOME, [officeIpv4, homeIpv6], OFFICE, OFFICE],
-    1,
-  ],
-  [
-    'another half of an IPv6 address, as every day',
-    [HOME, HOME, [homeIpv4, '2001:db8:0:1::9'], [homeIpv4, '2001:db8:0:1::9']],
-    0,
-  ],
-  ['IPv6 beside IPv4', [[homeIpv4, ''], [homeIpv4, ''], HOME, HOME], 0],
-  [
-    'another one, with IPv6 only',
+    'another one with IPv6 only',
     [
       ['', homeIpv6],
-      ['', homeIpv6],
-      ['', officeIpv6],
       ['', officeIpv6],
     ],
     1,
   ],
   [
-    'IPv6 in place of IPv4',
+    'one with IPv6 in place of one with IPv4',
     [
       [homeIpv4, ''],
-      [homeIpv4, ''],
-      ['', officeIpv6],
       ['', officeIpv6],
     ],
     1,

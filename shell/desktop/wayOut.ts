@@ -23,16 +23,14 @@ type WayOut = readonly string[];
  */
 export function followWayOut(tell: () => void, look = findWayOut): Remover {
   let known: WayOut = [];
-  let last: WayOut = [];
   const timer = setInterval(async () => {
     const now = await look();
-    // The families of a network come and go one after the other.
-    const isSettled = FAMILIES.every((family, at) => isSameNetwork(family, now[at], last[at]));
-    last = now;
-    if (!isSettled || !now.some(Boolean)) return;
-    const isOther = FAMILIES.some(
-      (family, at) => known[at] && !isSameNetwork(family, now[at], known[at]),
-    );
+    // Without a way there is no other one yet: the same may come back, with all that is open.
+    if (!now.some(Boolean)) return;
+    const isOther = FAMILIES.some((family, at) => {
+      const before = known[at];
+      return before && !isSameNetwork(family, before, now[at]);
+    });
     known = now;
     if (isOther) tell();
   }, LOOK_EVERY_MS);
@@ -58,9 +56,8 @@ export function findOwnAddress(type: Family['socket'], destination: string): Pro
   });
 }
 
-function isSameNetwork({ family, networkBits }: Family, one = '', other = ''): boolean {
-  if (!one || !other) return one === other;
+function isSameNetwork({ family, networkBits }: Family, one: string, other = ''): boolean {
   const network = new BlockList();
   network.addSubnet(one, networkBits, family);
-  return network.check(other, family);
+  return other !== '' && network.check(other, family);
 }
