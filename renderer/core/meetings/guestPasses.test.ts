@@ -8,7 +8,10 @@ async function loadPage() {
   return (await import('./guestPasses')).GuestCredentialStore;
 }
 
-beforeEach(() => sessionStorage.clear());
+beforeEach(() => {
+  sessionStorage.clear();
+  localStorage.clear();
+});
 
 it('lets a guest whose page was loaded anew in as the same person, until they hang up', async () => {
   const before = await loadPage();
@@ -19,10 +22,16 @@ it('lets a guest whose page was loaded anew in as the same person, until they ha
   expect(after.readGuestPass(CODE, 'Ana')).toBeUndefined();
 
   after.saveGuestPass(CODE, 'once more', 'g1');
-  after.forgetInTab(CODE);
+  const putAway = { ...sessionStorage };
+  after.hangUp(CODE);
   // The answer to a question from before.
   after.saveGuestPass(CODE, 'late', 'g1');
   expect(after.readGuestPass(CODE, 'Zoe')).toBe('late');
+  expect((await loadPage()).readGuestPass(CODE, 'Zoe')).toBeUndefined();
+
+  // Another tab, which a phone had put away by then.
+  for (const [key, value] of Object.entries(putAway)) sessionStorage.setItem(key, value);
+  expect(sessionStorage.length).toBe(1);
   expect((await loadPage()).readGuestPass(CODE, 'Zoe')).toBeUndefined();
 });
 

@@ -1,5 +1,6 @@
 import { hasDesktop } from '../desktop';
 import { asRecord, nonEmptyText } from '../net';
+import { storage } from '../storage';
 
 /** Lets a guest into one meeting again as the same person. */
 export interface GuestPass {
@@ -15,6 +16,9 @@ export interface GuestPass {
 /** By the meeting's code. On a shared computer the next guest is somebody else: no file keeps them. */
 const passes = new Map<string, GuestPass>();
 
+/** When a guest last hung up: a tab that a phone had put away by then hasn't heard of it. */
+const hangUpKey = (joinCode: string) => `tavio.guestHungUp.${joinCode}`;
+
 /**
  * Phones load a page anew by themselves: beside the memory the tab keeps the pass of who hasn't hung up.
  * A member's windows have no use for it.
@@ -28,6 +32,7 @@ const tab = {
       const stored = asRecord(JSON.parse(sessionStorage.getItem(tab.nameOf(joinCode)) ?? 'null'));
       const { guestJwt, identity, expiresAt, displayName } = stored as Partial<GuestPass>;
       if (!nonEmptyText(guestJwt) || !nonEmptyText(identity)) return undefined;
+      if (Number(stored.keptAt) <= Number(storage.getItem(hangUpKey(joinCode)))) return undefined;
       return { guestJwt, identity, expiresAt, displayName } as GuestPass;
     } catch {
       return undefined;
@@ -37,7 +42,8 @@ const tab = {
   keep(joinCode: string, pass: GuestPass): void {
     if (hasDesktop()) return;
     try {
-      sessionStorage.setItem(tab.nameOf(joinCode), JSON.stringify(pass));
+      const kept = { ...pass, keptAt: Date.now() };
+      sessionStorage.setItem(tab.nameOf(joinCode), JSON.stringify(kept));
     } catch {
       // Then the guest knocks again.
     }
@@ -83,8 +89,11 @@ export const GuestCredentialStore = {
     if (!isRenewal || tab.read(joinCode)) tab.keep(joinCode, pass);
   },
 
-  /** The guest has hung up: whoever loads the page next knocks. */
-  forgetInTab: tab.forget,
+  /** The guest has hung up: whoever loads the page next knocks, in any tab. */
+  hangUp(joinCode: string): void {
+    tab.forget(joinCode);
+    storage.setItem(hangUpKey(joinCode), String(Date.now()));
+  },
 
   /** Their stay in this page is over. */
   forgetGuest(joinCode: string, displayName: string): void {

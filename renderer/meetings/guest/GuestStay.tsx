@@ -229,7 +229,7 @@ export function GuestStay(props: GuestStayProps) {
             onPageGone={() => sendGuestLeave(meetingId, guestJwt)}
             onHangUp={() => {
               change(SILENT_AND_UNSEEN);
-              GuestCredentialStore.forgetInTab(joinCode);
+              GuestCredentialStore.hangUp(joinCode);
               endOtherStays(joinCode, guest.displayName);
               forgetGuestDevices(joinCode);
               sendGuestLeave(meetingId, guestJwt);
