@@ -30,11 +30,15 @@ export async function startCaller(
   apiOrigin: string,
   { email, password }: TestUser,
   language: keyof typeof TEXTS,
+  env: Record<string, string> = {},
 ) {
   const texts = TEXTS[language];
   const folder = mkdtempSync(join(tmpdir(), 'tavio-caller-'));
   const speech = writeSpeech(folder, language);
-  const tavio: Tavio = await startTavio({ apiOrigin, env: { TAVIO_MICRO_FALSO: speech } });
+  const tavio: Tavio = await startTavio({
+    apiOrigin,
+    env: { TAVIO_MICRO_FALSO: speech, ...env },
+  });
   const main = await tavio.page();
   await Promise.all([main.evaluate(keepPlayers), main.context().addInitScript(keepPlayers)]);
   const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
