@@ -237,6 +237,7 @@ describe('a finger', () => {
     ['presses what has shown before', [-200], 'touch', 1, 'Llamar'],
     ['presses what lies below what it has brought', [-20], 'touch', 1, 'Ana'],
     ['presses what lies below what has come under it', [200], 'touch', 1, 'Ana'],
+    ['presses it in Firefox, too', [-200, 60, 70], 'touch', 1, 'Llamar'],
     ['has not seen what a mouse had left', [-900, -500, -20], 'touch', 1, 'Ana'],
     ['is no mouse', [-20], 'mouse', 1, 'Llamar'],
     ['is no pen', [-20], 'pen', 1, 'Llamar'],
