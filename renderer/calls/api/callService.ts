@@ -142,9 +142,12 @@ export class CallService {
     return success && Array.isArray(calls) ? calls : [];
   }
 
-  /** Ends whatever call the service still holds open for this person, so that another one can begin. */
+  /**
+   * Ends whatever call the service still holds open for this person, so that another one can begin. Goes out
+   * once: for who has given that one up, a repeat could end the next.
+   */
   async endActiveCall(): Promise<CallAnswer> {
-    const result = await apiClient.post('/calls/end-active', {}, WHILE_EXPECTED);
+    const result = await apiClient.post('/calls/end-active', {}, ONCE_WHILE_EXPECTED);
     return result.success ? { success: true } : reportFailure('cerrar la llamada abierta', result);
   }
 }

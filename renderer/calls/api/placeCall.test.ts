@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { markTokenRestored } from '../../core/session';
-import { fakeService, signInAs } from '../../core/testing';
+import { fakeService, type Reply, signInAs } from '../../core/testing';
 import type { CallAnswer } from './callService';
 import type { LostRequest } from './endLostCall';
 import { type CallOrder, placeCall } from './placeCall';
@@ -52,9 +52,12 @@ function place(answers: CallAnswer<Placed>[], meanwhile = () => {}) {
   return { request, placed };
 }
 
-it('ends an old call that is in the way, and asks once more', async () => {
+it.each<[string, Reply]>([
+  ['an answer', {}],
+  ['none', 'no answer'],
+])('ends an old call that is in the way, and asks once more after %s', async (_what, reply) => {
   const service = fakeService();
-  service.replies['POST /calls/end-active'] = {};
+  service.replies['POST /calls/end-active'] = reply;
   expect(await place([IN_THE_WAY, PLACED]).placed).toEqual({ id: 's1' });
   await expect(place([IN_THE_WAY, IN_THE_WAY]).placed).rejects.toThrow('active call');
   expect(service.count('POST /calls/end-active')).toBe(2);
