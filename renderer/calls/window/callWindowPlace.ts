@@ -22,6 +22,7 @@ export async function openOnceFree(record: CallWindowRecord) {
   const { callWindow } = desktopApi;
   const isTaken = isWindowTaken('call');
   let answer = await callWindow.open(record);
+  // A main window that was loaded anew doesn't know that the last call's is still there.
   if (answer.success && answer.alreadyOpen && !isTaken) {
     await callWindow.close();
     answer = await callWindow.open(record);
