@@ -122,6 +122,12 @@ const { needs: line } = (
 const pass = (ms: number) => act(async () => void (await vi.advanceTimersByTimeAsync(ms)));
 const tell = (event: string, payload: object) => act(async () => line.onEvent(event, payload));
 
+/** The browser's other pages may answer first. */
+async function join() {
+  await screen.press(texts.join);
+  await pass(300);
+}
+
 it('asks nobody about an address that is no link', async () => {
   await open('/j/12345');
   await screen.reads(texts.errors.badLink);
@@ -166,7 +172,7 @@ it('takes a guest for somebody who speaks what their browser does', async () => 
   vi.stubGlobal('navigator', { languages: ['br-FR', 'fr-FR', 'en'] });
   await open(`/j/${CODE}`);
   await fillIn('Marie');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.lobbyWaiting);
   const joined = service.requests.find(({ call }) => call === JOIN);
   expect(joined?.body).toMatchObject({ spoken_language: 'fr' });
@@ -183,7 +189,7 @@ it('tells who is early on which day the meeting is', async () => {
     service.replies[PUBLIC] = startsOn(day);
     await open(`/j/${CODE}`);
     await fillIn('Marie');
-    await screen.press(texts.join);
+    await join();
     await screen.reads(texts.lobbyWaiting);
     expect(screen.container.querySelector('time')?.textContent).toBe(words);
     await screen.unmount();
@@ -197,7 +203,7 @@ it('lets nobody in without a name and a voice, nor asks who is invited for a pas
   await fillIn(' Z\u200b\u2800');
   expect(screen.find(texts.join).disabled).toBe(true);
   await screen.type(texts.yourName, ' Zoe ');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.lobbyWaiting);
   const joined = service.requests.find(({ call }) => call === JOIN);
   expect(joined?.body).toEqual({
@@ -216,13 +222,13 @@ it.each([
   service.replies[JOIN] = { status: 403, body: { success: false, error: 'BAD_PASSCODE' } };
   await open(`/j/${CODE}${query}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.errors.wrongPasscode);
   await screen.type(meetings.share.passcode, 'K7M2QF');
-  await screen.press(texts.join);
+  await join();
   expect(service.requests.at(-1)?.body).toMatchObject({ passcode: 'K7M2QF' });
   service.replies[JOIN] = 'no answer';
-  await screen.press(texts.join);
+  await join();
   await screen.type(meetings.share.passcode, '');
   expect(screen.find(meetings.share.passcode).value).toBe('');
 });
@@ -232,7 +238,7 @@ it('shows why a join failed, and keeps what was typed', async () => {
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
   await screen.type(meetings.share.passcode, 'k7m2qf');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(`${texts.errors.tooManyTries} (TOO_MANY_TRIES)`);
   expect(screen.find(meetings.share.passcode).value).toBe('K7M2QF');
 });
@@ -240,7 +246,7 @@ it('shows why a join failed, and keeps what was typed', async () => {
 it('waits for the own answer alone, and starts again with the last choices', async () => {
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.lobbyWaiting);
   await tell('meeting_guest_denied', { meeting_id: 'm1', participant_identity: 'g2' });
   await tell('meeting_ended', { meeting_id: 'm2' });
@@ -252,7 +258,7 @@ it('waits for the own answer alone, and starts again with the last choices', asy
   await tell('meeting_guest_denied', { meeting_id: 'm1' });
   await screen.press(texts.lobbyRetry);
   expect(screen.find(texts.yourName).value).toBe('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.lobbyWaiting);
   await tell('meeting_guest_denied', { meeting_id: 'm1' });
   await tell('meeting_cancelled', { meeting_id: 'm1' });
@@ -262,7 +268,7 @@ it('waits for the own answer alone, and starts again with the last choices', asy
 it('is let in by either way, changes both languages at once, and says goodbye', async () => {
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.lobbyWaiting);
   const admission = {
     meeting_id: 'm1',
@@ -303,7 +309,7 @@ it.each([
     service.replies[JOIN] = letIn('g1', 'pass');
     await open(`/j/${CODE}`);
     await fillIn('Zoe');
-    await screen.press(texts.join);
+    await join();
     await screen.reads('the room');
     await end();
     expect(screen.text()).toContain(texts.lobbyEnded);
@@ -316,7 +322,7 @@ it('keeps a guest silent who turned the microphone off while the service was bei
   service.replies[JOIN] = () => new Promise<Reply>((resolve) => (answer = resolve));
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.press(meetings.prejoin.microphone);
   await act(async () => answer(letIn('g1', 'pass')));
   await screen.reads('silent');
@@ -327,7 +333,7 @@ it('enters silent who looks at something else while they are let in', async () =
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  await screen.press(texts.join);
+  await join();
   await screen.reads('silent');
 });
 
@@ -341,13 +347,13 @@ it('opens the devices again as they stood in the room, and after the red button 
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
   expect(switches()).toEqual([true, true]);
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   await act(async () => tellDevices({ micEnabled: false, cameraEnabled: true }));
   await act(async () => leave());
   expect(switches()).toEqual([false, true]);
 
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   openDevices.mockClear();
   await screen.press('the room');
@@ -368,13 +374,13 @@ it('keeps a guest muted whose phone loads the page anew, until they have hung up
   };
   await enter();
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   await act(async () => tellDevices({ micEnabled: false, cameraEnabled: true }));
   await screen.unmount();
   await enter();
   expect(isOn()).toBe('false');
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   await screen.press('the room');
   await screen.unmount();
@@ -386,7 +392,7 @@ it('lets a guest save for a minute what was said in a meeting that has ended', a
   service.replies[JOIN] = letIn('g1', 'pass');
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   await tell('meeting_ended', { meeting_id: 'm1' });
   expect(screen.findAll(es.call.translationPanel.download)).toEqual([]);
@@ -394,7 +400,7 @@ it('lets a guest save for a minute what was said in a meeting that has ended', a
 
   said = { isSaved: () => false, save: vi.fn() };
   await open(`/j/${CODE}`);
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   await tell('meeting_ended', { meeting_id: 'm1' });
   await screen.press(es.call.translationPanel.download);
@@ -408,7 +414,7 @@ it('leaves the next guest their own pass when an answer for the one before comes
   service.replies[JOIN] = letIn('g1', 'first');
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   let answer = (_reply: Reply) => {};
   service.replies[TOKEN] = () => new Promise<Reply>((resolve) => (answer = resolve));
@@ -417,12 +423,12 @@ it('leaves the next guest their own pass when an answer for the one before comes
 
   service.replies[JOIN] = letIn('g2', 'second');
   await fillIn('Ana');
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   await act(async () => answer(ok({ guest_jwt: 'renewed first' })));
   await screen.press('the room');
   await screen.reads(texts.yourName);
-  await screen.press(texts.join);
+  await join();
   await screen.reads('the room');
   const joins = service.requests.filter(({ call }) => call === JOIN);
   expect(joins.at(-1)?.body).toMatchObject({ display_name: 'Ana', guest_jwt: 'second' });
@@ -432,7 +438,7 @@ it('says so when an admission opens no room', async () => {
   service.replies[TOKEN] = ok({ meeting_id: 'm1', participant_identity: 'g1', tokens: [] });
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.lobbyFailed);
   await screen.press(texts.lobbyTryAgain);
   await screen.reads(texts.yourName);
@@ -441,7 +447,7 @@ it('says so when an admission opens no room', async () => {
 it('leads a waiting guest whose pass lapsed back to the form', async () => {
   await open(`/j/${CODE}`);
   await fillIn('Zoe');
-  await screen.press(texts.join);
+  await join();
   await screen.reads(texts.lobbyWaiting);
   service.replies[TOKEN] = { status: 401, body: { success: false, error: 'TOKEN_EXPIRED' } };
   await pass(5000);
@@ -456,7 +462,7 @@ it.each([
   async (looks, words) => {
     await open(`/j/${CODE}`);
     await fillIn('Zoe');
-    await screen.press(texts.join);
+    await join();
     await screen.reads(texts.lobbyWaiting);
     await act(async () => line.onConnect());
     for (const reply of looks) {
