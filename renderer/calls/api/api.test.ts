@@ -73,7 +73,7 @@ describe('a call whose id never arrived', () => {
     call({ id: 'from ben', outgoing: false }),
     call({ id: 'over', status: 'ended' }),
     ...['ringing', 'active'].flatMap((status) => [
-      call({ id: 'at the phone before', status, ...placedAt(sentAt - 20_000) }),
+      call({ id: 'at the phone before', status, ...placedAt(sentAt - 6000) }),
       call({ id: 'with the phone instead', status, ...placedAt(failedAt + 6000) }),
     ]),
   ];
@@ -81,7 +81,8 @@ describe('a call whose id never arrived', () => {
   it.each([
     ['rings', {}],
     ['was answered', { status: 'active' }],
-    ['reached a service late whose clock is ahead', placedAt(failedAt + 4000)],
+    ['reached a service whose clock is behind', placedAt(sentAt - 4000)],
+    ['reached one late whose clock is ahead', placedAt(failedAt + 4000)],
   ])('is hung up, as soon as the service can be asked, and none beside it: %s', async (_, more) => {
     let isReachable = false;
     service.replies['GET /calls/history'] = () => {

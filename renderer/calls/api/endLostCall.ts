@@ -6,8 +6,6 @@ import { groupCallService } from './groupCallService';
 
 /** Nothing rings for longer. */
 const LONGEST_RINGING_MS = 90_000;
-/** The service's clock is known no better. */
-const CLOCK_ERROR_MS = 10_000;
 const PAUSE_MS = 1500;
 const BRIEFLY = { timeout: 3000, retry: false } as const;
 const LONGEST_WAIT_MS = 5000;
@@ -83,7 +81,7 @@ async function endLost(
 /** Another one goes on at another device: people take their phone at once where a call fails. */
 function isOf({ sentAt, failedAt }: LostRequest, { created_at }: ListedCall): boolean {
   const createdAt = Date.parse(String(created_at));
-  return createdAt > sentAt - CLOCK_ERROR_MS && createdAt < failedAt + SAME_CLOCK_MS;
+  return createdAt > sentAt - SAME_CLOCK_MS && createdAt < failedAt + SAME_CLOCK_MS;
 }
 
 /** The id of the call that this person has placed to somebody, and that rings or goes on. */
