@@ -1,6 +1,7 @@
 import { API_HOST, API_HTTP } from '../constants';
+import { timedFetch } from './timedFetch';
 
-/** As many as the engine keeps to one server; apart from each other those for requests with cookies and without. */
+/** As many as the engine keeps to one server, for requests with cookies and for those without. */
 const KEPT_CONNECTIONS = 6;
 const COOKIES = ['include', 'omit'] as const;
 const PATIENCE_MS = 1000;
@@ -10,11 +11,11 @@ const PATIENCE_MS = 1000;
  * next ones would wait for an answer in vain. So each has to bring one now, or is closed.
  */
 export function closeDeadConnections(): void {
-  const signal = AbortSignal.timeout(PATIENCE_MS);
+  const address = `${API_HTTP}${API_HOST}`;
   for (const credentials of COOKIES) {
     for (let count = 0; count < KEPT_CONNECTIONS; count += 1) {
-      const options = { method: 'HEAD', mode: 'no-cors', cache: 'no-store', credentials } as const;
-      fetch(`${API_HTTP}${API_HOST}`, { ...options, signal }).catch(() => {});
+      const options = { method: 'HEAD', mode: 'no-cors', credentials } as const;
+      timedFetch(address, options, PATIENCE_MS).catch(() => {});
     }
   }
 }
