@@ -18,7 +18,6 @@ export { closeDialog, holdBackFocus } from './holdBackFocus';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Input, type InputProps } from './Input';
 export { ignorePointer, useChangingPlace } from './ignorePointer';
-export { isTrembling } from './isTrembling';
 export { LOGO_GRADIENT, LOGO_TEXT_COLOR, Logo, type LogoProps, ProductName } from './Logo';
 export {
   Menu,

@@ -1,5 +1,7 @@
 import { type PointerEvent, useRef } from 'react';
-import { isTrembling } from './isTrembling';
+
+/** So far a finger trembles in a tap. Beyond that the engine takes it for scrolling. */
+const TREMBLE_PX = 15;
 
 /**
  * For a slider: the engine moves it at a finger's first touch, before it knows that this will be scrolling. Then
@@ -8,18 +10,19 @@ import { isTrembling } from './isTrembling';
  */
 export function useTouchedValue(value: number, onChange: (value: number) => void) {
   const before = useRef(value);
-  const touchedAt = useRef<Pick<PointerEvent, 'clientX' | 'clientY'>>(null);
+  const touchedAt = useRef<{ x: number; y: number }>(null);
   return {
-    onPointerDown({ pointerType, clientX, clientY }: PointerEvent) {
+    onPointerDown({ pointerType, clientX: x, clientY: y }: PointerEvent) {
       before.current = value;
-      touchedAt.current = pointerType === 'touch' ? { clientX, clientY } : null;
+      touchedAt.current = pointerType === 'touch' ? { x, y } : null;
     },
-    onPointerMove(now: PointerEvent) {
+    onPointerMove({ clientX, clientY }: PointerEvent) {
       const { current: from } = touchedAt;
-      if (!from || isTrembling(from, now)) return;
+      if (!from) return;
+      const [aside, upright] = [Math.abs(clientX - from.x), Math.abs(clientY - from.y)];
+      if (Math.hypot(aside, upright) < TREMBLE_PX) return;
       touchedAt.current = null;
-      const isUpright = Math.abs(now.clientY - from.clientY) > Math.abs(now.clientX - from.clientX);
-      if (isUpright) onChange(before.current);
+      if (upright > aside) onChange(before.current);
     },
     onPointerCancel: () => onChange(before.current),
   };

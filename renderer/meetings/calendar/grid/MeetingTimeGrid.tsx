@@ -154,7 +154,12 @@ export function MeetingTimeGrid(props: MeetingTimeGridProps) {
                 className={classNames('time-grid-day', day === now.todayStart && 'time-grid-today')}
               />
             ))}
-            <div className="time-grid-paper" onPointerDown={drag.beginCreate} />
+            {/* biome-ignore lint/a11y: the screen's head has a button that does the same. */}
+            <div
+              className="time-grid-paper"
+              onPointerDown={drag.beginCreate}
+              onClick={({ nativeEvent }) => drag.createByTap(nativeEvent as PointerEvent)}
+            />
             {blocks.map((ofDay, dayIndex) =>
               ofDay.map((block) => (
                 <MeetingBlock

@@ -40,15 +40,16 @@ afterEach(() => {
   vi.clearAllMocks();
 });
 
-const press = (clientX: number, clientY: number) => ({ button: 0, pointerId: 1, clientX, clientY });
+const press = (clientX: number, clientY: number, pointerType = 'mouse') => ({
+  button: 0,
+  pointerId: 1,
+  pointerType,
+  clientX,
+  clientY,
+});
 
 function point(name: string, clientX = 0, clientY = 0, pointerId = 1, buttons = 1): void {
   dispatchEvent(Object.assign(new Event(name), { clientX, clientY, pointerId, buttons }));
-}
-
-function touch(clientX: number, clientY: number): void {
-  const place = { clientX, clientY, pointerId: 1, buttons: 1, pointerType: 'touch' };
-  dispatchEvent(Object.assign(new Event('pointermove'), place));
 }
 
 function pressKey(key: string): void {
@@ -111,20 +112,19 @@ it('draws nothing with the second press of a double click, whose first one close
   expect(options.onCreateCommit).not.toHaveBeenCalled();
 });
 
-it.each([
-  ['trembles', 10, 1],
-  ['scrolls', 40, 0],
-])('takes a finger that %s for no drag', (_, way, taps) => {
-  drag.beginMove(press(150, TEN), block);
-  touch(150, TEN + way);
+it('moves and draws nothing with a finger, which scrolls, but creates where it taps', () => {
+  const touched = press(320, TEN + 7, 'touch');
+  drag.beginMove(touched, block);
+  point('pointermove', 320, TEN + 40);
+  point('pointerup');
+  drag.beginCreate(touched);
   point('pointerup');
   expect(options.onMoveCommit).not.toHaveBeenCalled();
-  expect(drag.consumeDidDrag()).toBe(false);
+  expect(options.onCreateCommit).not.toHaveBeenCalled();
 
-  drag.beginCreate(press(320, TEN));
-  touch(320, TEN + way);
-  point('pointerup');
-  expect(options.onCreateCommit.mock.calls).toEqual(Array(taps).fill([TEN, 15, 3]));
+  drag.createByTap(touched);
+  drag.createByTap(press(320, TEN));
+  expect(options.onCreateCommit).toHaveBeenCalledExactlyOnceWith(TEN, 15, 3);
 });
 
 it('lets go of a meeting whose release nobody told of', () => {

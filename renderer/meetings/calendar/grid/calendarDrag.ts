@@ -1,4 +1,3 @@
-import { isTrembling } from '../../../core/ui';
 import { MINUTES_PER_DAY } from '../../dates';
 import {
   clamp,
@@ -32,7 +31,7 @@ export interface CalendarDraft extends MinuteRange {
   columnIndex: number;
 }
 
-type Press = Pick<PointerEvent, 'button' | 'pointerId' | 'clientX' | 'clientY'>;
+type Press = Pick<PointerEvent, 'button' | 'pointerId' | 'pointerType' | 'clientX' | 'clientY'>;
 
 interface Gesture {
   /** As it was when the press came. */
@@ -47,7 +46,7 @@ interface Gesture {
   y: number;
 }
 
-/** Moves, stretches and draws meetings with the pointer, one at a time. A finger only taps. */
+/** Moves, stretches and draws meetings with the pointer, one at a time. A finger only taps: else it scrolls. */
 export function createCalendarDrag(
   getOptions: () => CalendarDragOptions,
   show: (draft: CalendarDraft | undefined) => void,
@@ -64,11 +63,6 @@ export function createCalendarDrag(
       // The button came up where nobody told of it, such as over another window's dialog.
       if (event.buttons === 0) return end(false);
       if (gesture.isGivenUp) return;
-      if (event.pointerType === 'touch') {
-        // Else it scrolls, of which a busy engine tells too late.
-        if (!isTrembling(gesture.press, event)) end(false);
-        return;
-      }
       if (!gesture.hasMoved && !isFar(gesture, event)) return;
       if (gesture.block.kind !== 'create') didDrag = true;
       Object.assign(gesture, { hasMoved: true, x: event.clientX, y: event.clientY });
@@ -107,7 +101,7 @@ export function createCalendarDrag(
   }
 
   function begin(press: Press, of: Omit<CalendarDraft, 'kind'>, kind: CalendarDraft['kind']): void {
-    if (press.button !== 0 || gesture) return;
+    if (press.button !== 0 || press.pointerType === 'touch' || gesture) return;
     clearTimeout(forgetting);
     didDrag = false;
     gesture = {
@@ -216,6 +210,14 @@ export function createCalendarDrag(
     beginCreate(press: Press) {
       const columnIndex = getOptions().getColumnAt(press.clientX);
       begin(press, { startMinute: 0, durationMinutes: 0, columnIndex }, 'create');
+    },
+    /** For a click: all others have drawn the meeting by then. */
+    createByTap({ pointerType, clientX, clientY }: Omit<Press, 'button' | 'pointerId'>) {
+      if (pointerType !== 'touch') return;
+      const { getColumnAt, onCreateCommit } = getOptions();
+      const minute = minuteAt(clientY);
+      const { startMinute, durationMinutes } = drawnRange(minute, minute);
+      onCreateCommit(startMinute, durationMinutes, getColumnAt(clientX));
     },
     consumeDidDrag,
     dispose() {
