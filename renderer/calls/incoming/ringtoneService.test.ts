@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SOUND_RENEWED_EVENT } from '../../../bridge';
 import { ringtoneService } from './ringtoneService';
 
 const open = vi.fn();
@@ -28,7 +29,7 @@ afterEach(() => {
 
 it.each([
   ['once the devices are found', 1500, () => new Promise((found) => setTimeout(found, 1500))],
-  ['where they may not be asked for', 0, () => Promise.reject(new Error('refused'))],
+  ['where they may not be asked for', 3000, () => Promise.reject(new Error('refused'))],
   ['where nobody answers', 3000, () => new Promise(() => {})],
 ])('rings %s', async (_when, afterMs, answer) => {
   enumerateDevices.mockImplementation(answer);
@@ -50,4 +51,19 @@ it('rings for the next call only, when the first one is over before the devices 
   ringtoneService.start();
   await vi.advanceTimersByTimeAsync(3000);
   expect(open).toHaveBeenCalledOnce();
+});
+
+it('rings on when the sound server starts anew meanwhile, and keeps asking for it', async () => {
+  enumerateDevices.mockReset().mockResolvedValue([]);
+  ringtoneService.start();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(enumerateDevices.mock.calls.length).toBeGreaterThan(1);
+  expect(open).toHaveBeenCalledOnce();
+  dispatchEvent(new Event(SOUND_RENEWED_EVENT));
+  expect(open).toHaveBeenCalledTimes(2);
+  ringtoneService.stop();
+  enumerateDevices.mockClear();
+  dispatchEvent(new Event(SOUND_RENEWED_EVENT));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([open.mock.calls.length, enumerateDevices.mock.calls.length]).toEqual([2, 0]);
 });

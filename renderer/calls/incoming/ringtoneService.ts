@@ -1,6 +1,6 @@
 import { desktopApi, hasDesktop } from '../../core/desktop';
-import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
+import { onSoundRenewed, watchDevices } from '../../core/sound';
 
 const PATTERN_EVERY_MS = 3000;
 /** A camera's driver may hang, and would keep the list to itself. */
@@ -19,6 +19,7 @@ export class RingtoneService {
   private isPlaying = false;
   private ringtoneInterval: ReturnType<typeof setInterval> | undefined;
   private patternCount = 0;
+  private stopWatching = () => {};
 
   static getInstance(): RingtoneService {
     return RingtoneService.instance;
@@ -29,23 +30,39 @@ export class RingtoneService {
     this.isPlaying = true;
     if (hasDesktop()) tellDesktop(desktopApi.startRingtone());
     const ring = () => this.ring();
-    // Where the sound server has started anew, nothing is heard until somebody asks what there is.
-    void withinTime(askForDevices(), LONGEST_QUESTION_MS).then(ring, ring);
+    // Where the sound server starts anew, now or while it rings, nothing is heard until somebody asks what
+    // there is.
+    const stopAsking = watchDevices(ring);
+    const timer = setTimeout(ring, LONGEST_QUESTION_MS);
+    const stopListening = onSoundRenewed(() => {
+      this.fallSilent();
+      this.ring();
+    });
+    this.stopWatching = () => {
+      stopAsking();
+      clearTimeout(timer);
+      stopListening();
+    };
   }
 
   stop(): void {
     if (!this.isPlaying) return;
     this.isPlaying = false;
-    clearInterval(this.ringtoneInterval);
-    this.ringtoneInterval = undefined;
-    // What has been planned of the present pattern would go on for a second.
-    void this.audioContext?.close();
-    this.audioContext = null;
+    this.stopWatching();
+    this.fallSilent();
     if (hasDesktop()) tellDesktop(desktopApi.stopRingtone());
   }
 
   isRinging(): boolean {
     return this.isPlaying;
+  }
+
+  private fallSilent(): void {
+    clearInterval(this.ringtoneInterval);
+    this.ringtoneInterval = undefined;
+    // What has been planned of the present pattern would go on for a second.
+    void this.audioContext?.close();
+    this.audioContext = null;
   }
 
   private ring(): void {
@@ -75,10 +92,6 @@ export class RingtoneService {
 }
 
 export const ringtoneService = RingtoneService.getInstance();
-
-async function askForDevices(): Promise<unknown> {
-  return navigator.mediaDevices?.enumerateDevices();
-}
 
 function playTone(context: AudioContext, frequency: number, from: number): void {
   try {
