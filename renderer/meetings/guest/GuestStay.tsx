@@ -106,7 +106,10 @@ export function GuestStay(props: GuestStayProps) {
     setSocketGuestToken(guestJwt);
   };
 
-  useEffect(() => (isThere ? offerPass(joinCode) : undefined), [isThere, joinCode]);
+  useEffect(
+    () => (isThere ? offerPass(joinCode, !isWaiting) : undefined),
+    [isThere, isWaiting, joinCode],
+  );
   const [isElsewhere, setIsElsewhere] = useState(false);
   const giveWay = useEffectEvent((name: string) => {
     if (name !== guest.displayName) return;

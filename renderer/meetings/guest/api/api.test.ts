@@ -79,6 +79,31 @@ it('comes back as the same guest under the same name, also with a renewed pass',
   expect(passes).toEqual([undefined, undefined, 'pass', undefined]);
 });
 
+it('goes on as who is inside with another page, and where that still waits, with its own pass', async () => {
+  const languages = { spokenLanguage: 'fr', listenLanguage: 'fr' };
+  const guest = { joinCode: CODE, displayName: 'Zoe', ...languages };
+  const letIn = (guest_jwt: string) => {
+    const join = { meeting_id: 'm1', participant_identity: guest_jwt, guest_jwt };
+    service.replies[JOIN] = { body: { success: true, data: { join } } };
+  };
+  letIn('older');
+  await guestJoin(guest);
+  letIn('newer');
+  vi.resetModules();
+  const otherPage = await import('./index');
+  await otherPage.guestJoin(guest);
+  for (const [isInside, guest_jwt] of [
+    [false, 'older'],
+    [true, 'newer'],
+  ] as const) {
+    const goAway = otherPage.offerPass(CODE, isInside);
+    letIn(guest_jwt);
+    await guestJoin(guest);
+    expect(service.requests.at(-1)?.body).toMatchObject({ guest_jwt });
+    goAway();
+  }
+});
+
 it('shows the pass when the guest wants to listen in another language', async () => {
   const data = { guest_jwt: 'new', guest_jwt_expires_at: 'soon' };
   service.replies['GET /scheduled-meetings/token'] = { body: { success: true, data } };
