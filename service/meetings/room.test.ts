@@ -169,9 +169,7 @@ it('opens the rooms of running meetings again after a restart', async () => {
 
 it('takes whoever signs out on their device out of the room, wherever else they looked in', async () => {
   const { meeting, room } = await meet();
-  const login = { email: ben.email, password: ben.password, deviceId: 'other' };
-  const { token } = (await service.request('POST', '/api/auth/login', { body: login })).body;
-  await ask({ token }, 'POST', `/by-code/${meeting.join_code}/join`);
+  await ask(await service.signInAgain(ben), 'POST', `/by-code/${meeting.join_code}/join`);
   await service.request('POST', '/api/auth/logout', { token: ben.token });
   expect(fake.people(room)).toEqual([ana.id]);
 });

@@ -21,15 +21,10 @@ async function open(user: { token: string }): Promise<Socket> {
   return socket;
 }
 
-async function signInAgain(user: TestUser): Promise<{ token: string }> {
-  const body = { email: user.email, password: user.password, deviceId: 'second' };
-  return (await service.request('POST', '/api/auth/login', { body })).body;
-}
-
 describe('a direct message', () => {
   it('reaches the other and the own second device, and its marks come back', async () => {
     const [sender, receiver] = [await open(ana), await open(ben)];
-    const second = await open(await signInAgain(ana));
+    const second = await open(await service.signInAgain(ana));
     const message = {
       ...textMessage({ receiver_id: ben.id }, 'Hola'),
       link_preview: { url: 'https://example.org', title: 'Ejemplo' },
@@ -254,7 +249,7 @@ describe('a direct message', () => {
 describe('a broken connection', () => {
   it('resumes with what was missed, unless the session was closed meanwhile', async () => {
     const sender = await open(ana);
-    const second = await signInAgain(ben);
+    const second = await service.signInAgain(ben);
     const receiver = await open(second);
     const message = textMessage({ receiver_id: ben.id }, 'Mientras no estabas');
 

@@ -108,9 +108,7 @@ it('obeys its administrators only, and is invisible to strangers', async () => {
 });
 
 it('shows on the other devices of who makes it, and is never without an administrator', async () => {
-  const login = { email: ana.email, password: ana.password, deviceId: 'laptop' };
-  const { token } = (await service.request('POST', '/api/auth/login', { body: login })).body;
-  const laptop = await open({ ...ana, token });
+  const laptop = await open(await service.signInAgain(ana));
   const heir = await open(ben);
   const [onLaptop, atHeir] = [next(laptop, 'group_created'), next(heir, 'group_created')];
   const id = await makeGroup(ben, eva);

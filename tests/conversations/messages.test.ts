@@ -195,10 +195,7 @@ describe('after a time without a connection', () => {
 
 it('knows what happens on another device, and to what was written there', async () => {
   await openChat();
-  const { email, password } = ana;
-  const body = { email, password, deviceId: 'second' };
-  const { token } = (await service.request('POST', '/api/auth/login', { body })).body;
-  const second = await connect({ ...ana, token });
+  const second = await connect(await service.signInAgain(ana));
   const message = textMessage({ receiver_id: bea.id }, 'Desde el móvil');
   const read = new Promise((resolve) => messaging.on('last_read_update', resolve));
   store.afterAnswer = async (channel) => {

@@ -55,9 +55,7 @@ it('brings a meeting from the microphone to its minutes, though the computer die
 it('outlives a session that ends elsewhere, but leaves nothing after a sign-out here', async () => {
   await ana.press(record.start);
   await expect.poll(ana.recordedSeconds, PATIENCE).toBeGreaterThan(3);
-  const { email, password } = ana.user;
-  const phone = { body: { email, password, deviceId: 'phone' } };
-  const { token } = (await ana.service.request('POST', '/api/auth/login', phone)).body;
+  const { token } = await ana.service.signInAgain(ana.user);
   await ana.service.request('POST', '/api/sessions/close-others', { token });
   await ana.sees(es.auth.sesionAnulada);
   await ana.signIn(ana.user);
