@@ -21,17 +21,19 @@ export type Calls = ReturnType<typeof createCalls>;
 
 /** Every kind of call, and what holds for them all. */
 export function createCalls(needs: Needs) {
+  const own = createOwnCalls(needs);
+  const { endInPersonElsewhere } = own;
   const group = createGroupCalls({
     ...needs,
     isElsewhere: (userId) => direct.isHeldBy(userId) || own.isHeldBy(userId),
+    endInPersonElsewhere,
   });
-  const own = createOwnCalls(needs);
   const direct = createDirectCalls({
     ...needs,
     isElsewhere: (userId) => group.isHeldBy(userId) || own.isHeldBy(userId),
     talksElsewhere: (device) =>
       [group, own].some((kind) => kind.talksElsewhere(device)) || needs.talksOnTelephone(device),
-    endInPersonElsewhere: own.endInPersonElsewhere,
+    endInPersonElsewhere,
   });
   const kinds = [direct, group, own];
   return {

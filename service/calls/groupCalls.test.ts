@@ -274,21 +274,29 @@ describe('somebody with two devices', () => {
     },
   );
 
-  it('ends their talk with somebody beside them by taking a call at the other one only', async () => {
-    for (const [device, goesOn] of [
-      [ana, true],
-      [laptop, false],
+  it('ends their talk with somebody beside them by answering at the other one only', async () => {
+    const answerEva = async (device: TestUser) => {
+      const { body } = await ask(eva, 'POST', '/calls/initiate', { callee_id: ana.id });
+      const call = { call_session_id: body.call_session.id };
+      const { status } = await ask(device, 'POST', '/calls/accept', call);
+      return { status, end: () => ask(eva, 'POST', '/calls/end', call) };
+    };
+    const answerGroup = async (device: TestUser) => {
+      const { id } = (await join(ben)).call_session;
+      const { status } = await ask(device, 'POST', '/calls/group/join', { group_id: groupId });
+      return { status, end: () => leave(ben, id) };
+    };
+    for (const [answer, device, goesOn] of [
+      [answerEva, ana, true],
+      [answerEva, laptop, false],
+      [answerGroup, laptop, false],
     ] as const) {
       const languages = { participant1_language: 'es', participant2_language: 'ko' };
       const { session } = (await ask(ana, 'POST', '/calls/local-translation', languages)).body;
       fake.enter(session.room_name, `${ana.id}-1`, `${ana.id}-2`);
-      const { call_session: call } = (
-        await ask(eva, 'POST', '/calls/initiate', { callee_id: ana.id })
-      ).body;
-      const body = { call_session_id: call.id };
-      expect((await ask(device, 'POST', '/calls/accept', body)).status).toBe(200);
-      expect(fake.isOpen(session.room_name)).toBe(goesOn);
-      await ask(eva, 'POST', '/calls/end', body);
+      const { status, end } = await answer(device);
+      expect([status, fake.isOpen(session.room_name)]).toEqual([200, goesOn]);
+      await end();
       await endOld(laptop);
     }
   });

@@ -38,6 +38,7 @@ interface Needs extends Pick<CallTimes, 'absenceLimitMs'> {
   avatarOf(user: User): string | null;
   /** Whether the person is in a call of another kind. */
   isElsewhere(userId: string): boolean;
+  endInPersonElsewhere(device: Device): void;
 }
 
 export type GroupCalls = ReturnType<typeof createGroupCalls>;
@@ -181,18 +182,17 @@ export function createGroupCalls(needs: Needs) {
     },
 
     /** The main window joins first, and then the call window once more. */
-    join(
-      { user, sessionId }: Device,
-      groupId: string,
-      isTranslated: boolean,
-    ): GroupCall | 'unknown' | 'busy' {
+    join(device: Device, groupId: string, isTranslated: boolean): GroupCall | 'unknown' | 'busy' {
+      const { user, sessionId } = device;
       if (!groups.byId(groupId) || !groups.member(groupId, user.id)) return 'unknown';
       const running = callOf(groupId);
       // The call of this group itself can be taken over from another device.
       const isInAnother = [...live.values()].some(
         (call) => call !== running && call.people.has(user.id),
       );
-      if (isInAnother || isElsewhere(user.id)) return 'busy';
+      if (isInAnother) return 'busy';
+      needs.endInPersonElsewhere(device);
+      if (isElsewhere(user.id)) return 'busy';
       const hosts = running ? null : findHosts(groupId);
       const call = running ?? start(groupId, hosts?.starter ?? user, isTranslated);
       for (const speaker of hosts?.speakers ?? []) {
