@@ -118,6 +118,33 @@ describe('the windows of the engine', () => {
     expect(await place(window)).toEqual(before);
   });
 
+  it('go back to their place when the desktop moves them as it shows them', async () => {
+    const window = await open({ hidden: false });
+    const before = await place(window);
+    await window.hide();
+    window.on('show', () => {
+      application.x.client.ConfigureWindow(window.id, { x: before.left, y: before.top + 37 });
+      // This process stands still until the window manager has done it.
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+    });
+    await window.show();
+    expect(await place(window)).toEqual(before);
+  });
+
+  it('come anew where the desktop has begun their frame, and forgotten it', async () => {
+    const { x } = application;
+    const window = await open({ hidden: true });
+    x.writeNumbers(window.id, '_MUTTER_NEEDS_FRAME', 'CARDINAL', [1]);
+    let shown: Promise<void> | undefined;
+    await whileManagerIsBusy(async () => {
+      shown = window.show();
+      const isAwaited = () => x.readNumbers(window.id, '_MUTTER_NEEDS_FRAME');
+      await vi.waitFor(async () => expect(await isAwaited()).toEqual([]), 5000);
+    });
+    await shown;
+    expect(await isOnScreen(window)).toBe(true);
+  });
+
   it('stay off the screen when they open hidden, until they are shown', async () => {
     const other = await open({ hidden: false });
     const window = await open({ hidden: true });

@@ -58,6 +58,8 @@ declare module 'x11' {
       length: number,
       done: Done<XProperty>,
     ): void;
+    DeleteProperty(window: number, name: number): void;
+    QueryTree(window: number, done: Done<{ parent: number }>): void;
     ChangeProperty(
       mode: number,
       window: number,
