@@ -200,6 +200,20 @@ it('hides a window that refuses to close, while its page lives on', async () => 
   expect(events.slice(-2)).toEqual(['close', 'closed']);
 });
 
+it('has its size also where the desktop is the first to show it', async () => {
+  const { window } = await open({ show: false });
+  window.minimize();
+  await vi.waitFor(() => expect(window.isMinimized()).toBe(true), 5000);
+  // As the panel does when somebody presses the window there.
+  const x = await connectToDisplay(engine.windowSystem.display);
+  const id = engine.nativeWindowId(window) ?? 0;
+  x.client.SendClientMessage(x.root, id, x.atoms._NET_ACTIVE_WINDOW, 32, [2, 0, 0]);
+  const size = () => engine.inPage(window, () => [innerWidth, innerHeight]);
+  await vi.waitFor(async () => expect(await size()).toEqual([500, 400]), 5000);
+  x.close();
+  await window.close();
+});
+
 it('counts no page as looked at behind a locked screen, also one that loads there', async () => {
   const { window } = await open();
   const look = () => engine.inPage(window, () => [document.title, document.hasFocus()]);

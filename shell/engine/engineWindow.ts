@@ -208,7 +208,11 @@ export class EngineWindow implements ShellWindow {
       });
     }
     for (const event of ['show', 'restore', 'focus'] as const) {
-      native.on(event, () => this.#followScaleSoon());
+      native.on(event, () => {
+        // The person can have found it in the desktop's list of windows, where it began.
+        this.#place();
+        this.#followScaleSoon();
+      });
     }
     // The page can have the keyboard without knowing it. Only now: one that believes to have it tells the
     // others that their messages are read.
@@ -405,11 +409,15 @@ export class EngineWindow implements ShellWindow {
     });
   }
 
-  /** Once, and not before it is shown: the engine changes no window that it takes for minimised. */
+  /** Once, and not before it is shown: the engine refuses to change a window that it takes for minimised. */
   #place(): void {
-    if (this.#isPlaced || !this.#page) return;
+    if (this.#isPlaced || !this.#page || this.isMinimized()) return;
     this.#isPlaced = true;
-    this.#tellPage((page) => page.place(this.options));
+    this.#tellPage((page) =>
+      page.place(this.options).catch(() => {
+        this.#isPlaced = false;
+      }),
+    );
   }
 
   /** A page that goes by itself is not asked whether it may, as it is before its window closes. */
