@@ -56,7 +56,7 @@ const press = (name: string, detail = 1) =>
   );
 const speak = (seconds: number) => act(async () => vi.advanceTimersByTime(seconds * 1000));
 function unplug(): void {
-  if (microphone.recorder) microphone.recorder.state = 'inactive';
+  microphone.lose();
   vi.advanceTimersByTime(100);
 }
 const shown = () => control.container.textContent;
