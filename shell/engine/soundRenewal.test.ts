@@ -53,7 +53,7 @@ it('waits for a server that is starting, and answers all who ask meanwhile once 
   expect([ended, tellWindows.mock.calls.length]).toEqual([[12], 1]);
 });
 
-it('tries half as often after each time in vain, and as often as at first once it has helped', async () => {
+it('tries half as often after the first times in vain, and as often as at first once it has helped', async () => {
   const beganAt = performance.now();
   const endedAt: number[] = [];
   vi.mocked(process.kill).mockImplementation(() => {
@@ -69,8 +69,8 @@ it('tries half as often after each time in vain, and as often as at first once i
     }
     return endedAt.splice(0);
   };
-  expect(await askFor(80)).toEqual([1, 12, 33, 74]);
-  await pass(920);
+  expect(await askFor(120)).toEqual([1, 12, 33, 74, 115]);
+  await pass(880);
   void look(true);
   await pass(12);
   expect(await askFor(13)).toEqual([1001, 1013, 1024]);

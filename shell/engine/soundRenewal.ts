@@ -4,7 +4,8 @@ import type { DevToolsSession } from './devTools';
 /** The sound server may only just be starting. */
 const PATIENCE_MS = 1000;
 const SHORTEST_PAUSE_MS = 10_000;
-const LONGEST_PAUSE_MS = 10 * 60_000;
+/** The server may come back at any time, and a call rings for a minute only. */
+const LONGEST_PAUSE_MS = 40_000;
 const LOOK_EVERY_MS = 20;
 
 /** Called by who finds no sound device at all. Answers whether it is worth looking again. */
