@@ -34,7 +34,10 @@ export async function setOwnReceipts(
   );
 }
 
-/** Of those that were sent until then. All older ones of the conversation count as read. */
+/**
+ * Of those that were sent until then. All older ones of the conversation count as read, and what was read or
+ * cleared here since then stays so.
+ */
 export async function keepNewestUnread(
   conversationId: string,
   count: number,
@@ -53,13 +56,21 @@ export async function keepNewestUnread(
   );
   await change(
     'Error counting what is unread',
-    `UPDATE conversations SET unread_count = ? + (
-      SELECT COUNT(*) FROM messages
-      WHERE conversation_id = conversations.id AND is_local = 0 AND read = 0 AND deleted_at IS NULL
-        AND sent_at > ?
+    // Of more than the service has sent, the older ones are read together with those that are here.
+    `UPDATE conversations SET unread_count = unread + iif(unread > 0, ? - sent, 0)
+    FROM (
+      SELECT (
+        SELECT COUNT(*) FROM messages
+        WHERE conversation_id = ? AND is_local = 0 AND read = 0 AND deleted_at IS NULL
+      ) AS unread, (
+        SELECT COUNT(*) FROM (
+          SELECT 1 FROM messages
+          WHERE conversation_id = ? AND is_local = 0 AND sent_at <= ? LIMIT ?
+        )
+      ) AS sent
     )
     WHERE id = ?`,
-    [count, until, conversationId],
+    [count, conversationId, conversationId, until, count, conversationId],
   );
 }
 

@@ -181,6 +181,28 @@ describe('everything', () => {
     expect(await messages.getConversation('ana_bea')).toMatchObject({ unread_count: 2 });
   });
 
+  it('counts nothing as unread again that was read or cleared while they were on their way', async () => {
+    const others = ['leo', 'zoe', 'ben'].map((name) => ({ id: `ana_${name}`, user_id: name }));
+    const conversations = [bea, ...others].map((one) => ({ ...one, unread_count: 3 }));
+    const answer = {
+      conversations,
+      // There are more in each than the service sends.
+      messages: conversations.flatMap(({ id }) =>
+        [1, 2].map((sent_at) => message(`${id} ${sent_at}`, { conversation_id: id, sent_at })),
+      ),
+    };
+    await sync('everything', answer);
+    await messages.markConversationAsRead('ana_bea');
+    await messages.clearConversation('ana_leo');
+    await messages.markMessageAsDeleted('ana_zoe 2');
+    await sync('everything', answer);
+    const counts = (await messages.getConversations()).map(({ id, unread_count }) => [
+      id,
+      unread_count,
+    ]);
+    expect(Object.fromEntries(counts)).toEqual({ ana_bea: 0, ana_leo: 0, ana_zoe: 2, ana_ben: 3 });
+  });
+
   it('sets the marks of more messages than one statement takes', async () => {
     const ids = Array.from({ length: 401 }, (_empty, index) => `m${index}`);
     for (const id of ids) {
