@@ -450,8 +450,13 @@ it.each([
   ['no time', { sent_at: 'never' }],
   ['huge text', { text: 'a'.repeat(500_000) }],
 ])('a record with %s does not keep the others away', async (_name, fields) => {
+  const noId = { $ne: 1 };
   const isStored = await sync('changes', {
-    messages: { new: [null, message('x', fields), message('a')] },
+    messages: {
+      new: [null, message('x', fields), { ...message('y'), id: noId }, message('a')],
+      updated: [{ id: noId, read_at: 1 }],
+      deleted: [noId],
+    },
   });
   expect(isStored).toBe(true);
   expect(await row('x')).toMatchObject({ conversation_id: 'ana_bea', metadata: null });

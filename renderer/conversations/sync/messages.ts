@@ -46,7 +46,7 @@ export async function storeSyncMessages(items: SyncMessage[], run: SyncRun): Pro
 
 export async function patchSyncMessages(items: SyncMessagePatch[], run: SyncRun): Promise<void> {
   for (const item of items) {
-    if (item.id) await changeMessage(item.id, syncMessagePatch(item), run);
+    await changeMessage(item.id, syncMessagePatch(item), run);
   }
 }
 

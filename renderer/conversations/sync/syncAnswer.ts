@@ -134,10 +134,13 @@ export function messageChangesOf(changes: SyncResponse['messages']) {
   }
   return {
     new: listOf<SyncMessage>(changes.new),
-    updated: listOf<SyncMessagePatch>(changes.updated),
-    deleted: listOf<string>(changes.deleted),
+    updated: listOf<SyncMessagePatch>(changes.updated).filter(({ id }) => isMessageId(id)),
+    deleted: listOf<string>(changes.deleted).filter(isMessageId),
   };
 }
+
+/** Its sender has chosen it. The database refuses others, and every later run would bring them again. */
+const isMessageId = (id: unknown) => typeof id === 'string' && id !== '';
 
 /** Whether an answer of changes tells of any. */
 export function bringsNews(answer: SyncResponse): boolean {
