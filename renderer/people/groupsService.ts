@@ -10,7 +10,7 @@ import {
   serviceHeaders,
 } from '../core/net';
 import { authService, currentAccountId } from '../core/session';
-import { GroupsDB, watchAccount } from '../store';
+import { GroupsDB, MessagesDatabase, watchAccount } from '../store';
 import {
   type AvatarResult,
   deleteGroupAvatar,
@@ -281,12 +281,15 @@ export class GroupsService {
     ).catch(() => false);
   }
 
-  /** Also of one that was deleted. Of a group whose members aren't stored, nobody knows. */
+  /** Also of one that was deleted. Of a group that isn't stored yet, or whose members aren't, nobody knows. */
   async wasLeft(groupId: string): Promise<boolean> {
     try {
       const groups = GroupsDB.getInstance();
-      if (!(await groups.getGroup(groupId))) return true;
-      if (await groups.isMember(groupId, this.getCurrentUserId())) return false;
+      const myId = this.getCurrentUserId();
+      if (!(await groups.getGroup(groupId))) {
+        return (await MessagesDatabase.getInstance().getDeletedConversationIds(myId)).has(groupId);
+      }
+      if (await groups.isMember(groupId, myId)) return false;
       return (await groups.getGroupMemberCount(groupId)) > 0;
     } catch {
       return false;

@@ -20,6 +20,7 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
+  vi.restoreAllMocks();
   store.close();
 });
 
@@ -198,6 +199,19 @@ describe('members', () => {
     await groups.cacheGroupMembersBatch('g1', ['leo']);
     expect(await groups.getCachedMember('g1', 'leo')).toBeNull();
   });
+});
+
+it('closes the chat of a group without the person or that is no more, not of one that has yet to come', async () => {
+  vi.spyOn(groupsService, 'getCurrentUserId').mockReturnValue('ana');
+  expect(await groupsService.wasLeft('g1')).toBe(false);
+  await addMember('ana');
+  await addMember('bea');
+  expect(await groupsService.wasLeft('g1')).toBe(false);
+  await groups.removeGroupMember('g1', 'ana');
+  expect(await groupsService.wasLeft('g1')).toBe(true);
+  await groups.deleteGroup('g1');
+  expect(await groupsService.wasLeft('g1')).toBe(true);
+  expect(await groupsService.wasLeft('g2')).toBe(false);
 });
 
 it('asks only for the people of groups that are not here yet, and writes only what is new', async () => {

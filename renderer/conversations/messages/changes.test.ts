@@ -54,6 +54,7 @@ it.each([
   vi.spyOn(groups, 'getGroup').mockImplementation(async (id) =>
     id === 'g3' ? null : ({ id } as GroupRow),
   );
+  vi.spyOn(database, 'getDeletedConversationIds').mockResolvedValue(new Set(['g3']));
   vi.spyOn(groups, 'isMember').mockImplementation(async (id) => id === 'g1');
   vi.spyOn(groups, 'getGroupMemberCount').mockResolvedValue(2);
   const error = refusal?.startsWith('chat.') ? i18next.t(refusal as ParseKeys) : refusal;
