@@ -54,7 +54,10 @@ export interface EngineNeeds {
   devToolsPort?: number;
   /** SHA-256 in base64 of the one public key that is trusted without a certificate authority. */
   trustedKey?: string;
-  /** No window can open. Once there has been one, it comes again without a word. */
+  /**
+   * No window can open. Once there has been one, it comes again without a word, unless an administrator has
+   * forbidden it meanwhile.
+   */
   onCantStart?(error: Error): void;
 }
 

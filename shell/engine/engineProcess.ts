@@ -128,6 +128,8 @@ async function launch(
     ({ userAgent } = await devTools.send('Browser.getVersion'));
   } catch {
     await ended;
+    const prohibition = linesOf(complaints).find((line) => line.includes(NO_DEBUGGING));
+    if (prohibition) throw new EngineForbidden(prohibition, 'RemoteDebuggingAllowed');
     if (isHopeless) throw startFailure(reasonIn(complaints));
     return reasonIn(complaints);
   } finally {
@@ -172,14 +174,20 @@ const LONGEST_COMPLAINTS = 20_000;
 /** In the engine's own words, where an administrator's policy forbids it. */
 const NO_DEBUGGING = 'remote debugging is disallowed by the system admin';
 
-export const startFailure = (reason: string) =>
-  new Error(`Chromium can't start. ${reason}`.trimEnd());
+const startFailure = (reason: string) => new Error(`Chromium can't start. ${reason}`.trimEnd());
+
+/** By a policy of the computer's administrator: no window opens, however often it is tried. */
+export class EngineForbidden extends Error {
+  constructor(reason: string, policy: string) {
+    super(`Chromium can't start. ${reason} (policy "${policy}")`);
+  }
+}
+
+const linesOf = (complaints: string) => complaints.split('\n').filter((line) => line.trim());
 
 /** After a fatal fault comes a trace for the engine's developers; otherwise the last line says it. */
 function reasonIn(complaints: string): string {
-  const lines = complaints.split('\n').filter((line) => line.trim());
-  const prohibition = lines.find((line) => line.includes(NO_DEBUGGING));
-  if (prohibition) return `${prohibition} (policy "RemoteDebuggingAllowed")`;
+  const lines = linesOf(complaints);
   return lines.find((line) => line.includes('FATAL')) ?? lines.at(-1) ?? '';
 }
 
