@@ -157,6 +157,27 @@ it('is read out from the moment on in which what stood there before is drawn', a
   expect(isSilent()).toBe(false);
 });
 
+it('is not read out where a synchronisation brings what was written before', async () => {
+  vi.useFakeTimers();
+  const shows = async (items: ChatItem[]) => {
+    await change({ items });
+    const isRead = list().getAttribute('aria-live') !== 'off';
+    await act(() => vi.advanceTimersByTimeAsync(1000));
+    return isRead;
+  };
+  await open([]);
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  expect(await shows(run(5, 6))).toBe(true);
+  expect(await shows(run(5, 7))).toBe(true);
+  expect(await shows(run(0, 7))).toBe(false);
+  expect(await shows(run(0, 8))).toBe(true);
+  // The oldest are let go again.
+  expect(await shows(run(4, 9))).toBe(true);
+
+  expect(await shows([])).toBe(true);
+  expect(await shows(run(0, 3))).toBe(false);
+});
+
 describe('writing', () => {
   it('sends with Enter, but neither half a word of an input method nor blanks', async () => {
     await open();
