@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -65,6 +65,13 @@ it('hands over long arguments whole, also those that come before anybody listens
   expect(await later.requestSingleInstanceLock()).toBe(false);
   expect(await handOverToOpen(userData, args)).toBeGreaterThan(beforeMs - 1000);
   await vi.waitFor(() => expect(received).toEqual([args, args, args]));
+});
+
+it('leaves it to Tavio to say what is wrong with its folder', async () => {
+  mkdirSync(userData, { recursive: true });
+  // Not even root can enter it.
+  symlinkSync('instance', join(userData, 'instance'));
+  expect(await handOverToOpen(userData, [])).toBeNull();
 });
 
 it('opens after the end of one that is about to end, and hands nothing over to it', async () => {

@@ -77,8 +77,12 @@ export async function handOverToOpen(
   args: readonly string[],
 ): Promise<number | null> {
   const folder = folderIn(userData);
-  const openedAtMs = statSync(join(folder, 'pid'), { throwIfNoEntry: false })?.mtimeMs;
-  return openedAtMs !== undefined && (await handOver(folder, args)) ? openedAtMs : null;
+  try {
+    const openedAtMs = statSync(join(folder, 'pid')).mtimeMs;
+    return (await handOver(folder, args)) ? openedAtMs : null;
+  } catch {
+    return null; // a new folder, or one with a fault, of which Tavio speaks once it opens it
+  }
 }
 
 const folderIn = (userData: string) => join(userData, 'instance');
