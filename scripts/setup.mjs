@@ -219,7 +219,7 @@ function installModules(turn) {
       : 'Bringing the npm packages up to date ...',
   );
   const command = isFromScratch ? 'ci' : 'install';
-  const environment = { ...nodeHeaders(), ...process.env };
+  const environment = { ...process.env, ...nodeHeaders() };
   const stopSigns = giveSignsOfLife();
   // It can outlive this process, so the turn is also its own.
   run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error'], environment, turn);
@@ -253,7 +253,10 @@ function giveSignsOfLife() {
   return () => speaker.kill();
 }
 
-/** The database module compiles against them. Where they came with Node.js, nothing is downloaded. */
+/**
+ * The database module compiles against them. Where they came with Node.js, nothing is downloaded, and what somebody
+ * has set for another version of it counts for nothing.
+ */
 function nodeHeaders() {
   const folder = join(dirname(process.execPath), '..');
   const areThere = existsSync(join(folder, 'include', 'node', 'common.gypi'));
