@@ -28,6 +28,9 @@ export interface PageSetup {
   storedItems?: Record<string, string>;
 }
 
+/** For the list of devices, for the same once more after a renewal, or to open a microphone. */
+export type SoundSearch = 'list' | 'again' | 'microphone';
+
 /** What the page script asks of the shell, beside what the page asks of the main process. */
 export interface ShellRequests {
   report: (report: PageReport) => void;
@@ -40,7 +43,7 @@ export interface ShellRequests {
   permission: (name: string) => boolean;
   capture: () => CaptureGrant | null;
   /** The engine finds no sound device. Answers whether it is worth looking again. */
-  'renew-sound': (isSecondLook: boolean) => boolean;
+  'renew-sound': (search: SoundSearch) => boolean;
   'show-notice': (notice: PageNotice) => void;
   'close-notice': (id: string) => void;
 }

@@ -40,7 +40,7 @@ export function createShellRequests(
       const stopListening = window.on('closed', needs.capture.withdraw);
       return needs.capture.request(window.address() || null).finally(stopListening);
     },
-    'renew-sound': (_window, isSecondLook) => needs.renewSound(isSecondLook === true),
+    'renew-sound': (_window, search) => needs.renewSound(search),
     'show-notice': notices.show,
     'close-notice': (_window, id) => notices.close(id),
   };

@@ -37,14 +37,14 @@ afterEach(() => {
 
 /** As a page does: it looks again where that is worth it. */
 async function look(findsSound = false): Promise<void> {
-  if ((await renewSound(false)) && !findsSound) await renewSound(true);
+  if ((await renewSound('list')) && !findsSound) await renewSound('again');
 }
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
 it('waits for a server that is starting, and answers all who ask meanwhile once it is done', async () => {
-  const asked = [renewSound(false)];
+  const asked = [renewSound('list')];
   await pass(0.9);
-  asked.push(renewSound(false));
+  asked.push(renewSound('list'));
   expect(ended).toEqual([]);
   await pass(0.11);
   expect([ended, tellWindows.mock.calls.length]).toEqual([[12], 0]);
@@ -70,7 +70,14 @@ it('tries half as often after the first times in vain, and as often as at first 
     return endedAt.splice(0);
   };
   expect(await askFor(120)).toEqual([1, 12, 33, 74, 115]);
-  await pass(880);
+  // It waits no longer for who turns a microphone on.
+  await pass(7);
+  for (const search of ['list', 'microphone'] as const) {
+    void renewSound(search);
+    await pass(2);
+    expect(endedAt.splice(0)).toEqual(search === 'list' ? [] : [130]);
+  }
+  await pass(869);
   void look(true);
   await pass(12);
   expect(await askFor(13)).toEqual([1001, 1013, 1024]);
@@ -78,7 +85,7 @@ it('tries half as often after the first times in vain, and as often as at first 
 
 it('tells no window where the engine has no process of its own for sound', async () => {
   processes = processes.slice(0, 1);
-  const asked = renewSound(false);
+  const asked = renewSound('list');
   await pass(1);
   await asked;
   expect([ended, tellWindows.mock.calls]).toEqual([[], []]);

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { DevToolsSession } from './devTools';
+import type { SoundSearch } from './pagePackets';
 
 /** The sound server may only just be starting. */
 const PATIENCE_MS = 1000;
@@ -9,7 +10,7 @@ const LONGEST_PAUSE_MS = 40_000;
 const LOOK_EVERY_MS = 20;
 
 /** Called by who finds no sound device at all. Answers whether it is worth looking again. */
-export type SoundRenewal = (isSecondLook: boolean) => Promise<boolean>;
+export type SoundRenewal = (search: SoundSearch) => Promise<boolean>;
 
 /**
  * After a restart of the computer's sound server the engine's process for sound keeps its dead line to it, as
@@ -20,7 +21,8 @@ export function createSoundRenewal(
   onRenewed: () => void,
 ): SoundRenewal {
   let renewing: Promise<boolean> | undefined;
-  let pausesUntilMs = Number.NEGATIVE_INFINITY;
+  let renewedAtMs = Number.NEGATIVE_INFINITY;
+  let pauseMs = SHORTEST_PAUSE_MS;
   /** The next pause, if it was in vain. */
   let longerPauseMs = SHORTEST_PAUSE_MS;
   let hasHelped = true;
@@ -33,19 +35,22 @@ export function createSoundRenewal(
       if (await endSoundProcess(engine())) onRenewed();
       return true;
     } finally {
-      pausesUntilMs = performance.now() + SHORTEST_PAUSE_MS;
+      renewedAtMs = performance.now();
+      pauseMs = SHORTEST_PAUSE_MS;
       renewing = undefined;
     }
   }
 
-  return async (isSecondLook) => {
+  return async (search) => {
     // A computer may have no sound at all.
-    if (isSecondLook && hasHelped && !renewing) {
+    if (search === 'again' && hasHelped && !renewing) {
       hasHelped = false;
-      pausesUntilMs = performance.now() + longerPauseMs;
+      pauseMs = longerPauseMs;
       longerPauseMs = Math.min(2 * longerPauseMs, LONGEST_PAUSE_MS);
     }
-    if (!renewing && performance.now() < pausesUntilMs) return false;
+    // Whoever turns a microphone on may have mended the sound just before.
+    const restMs = search === 'microphone' ? SHORTEST_PAUSE_MS : pauseMs;
+    if (!renewing && performance.now() < renewedAtMs + restMs) return false;
     renewing ??= renew();
     return renewing;
   };

@@ -8,7 +8,7 @@ const notFound = Object.assign(new Error(), { name: 'NotFoundError' });
 
 /** What the engine finds, and whether the shell finds it worth looking again. */
 let found: object[];
-const renewSound = vi.fn(async (_isSecondLook: boolean) => false);
+const renewSound = vi.fn(async (_search: string) => false);
 const open = vi.fn(async (_wishes: object) => 'stream');
 let mediaDevices: { enumerateDevices(): unknown; getUserMedia(wishes: object): unknown };
 
@@ -21,7 +21,7 @@ beforeEach(() => {
   const engine = new MediaDevices();
   vi.stubGlobal('MediaDevices', MediaDevices);
   vi.stubGlobal('navigator', { mediaDevices: engine });
-  const askShell = async (name: string, value: boolean) =>
+  const askShell = async (name: string, value: string) =>
     name === 'permission' || renewSound(value);
   guardMedia({ askShell, onShell() {} } as unknown as Connection);
   mediaDevices = MediaDevices.prototype;
@@ -34,7 +34,7 @@ afterEach(() => {
 it('has the sound renewed where there is none at all, and gives up in the end', async () => {
   renewSound.mockResolvedValueOnce(true);
   expect(await mediaDevices.enumerateDevices()).toEqual([CAMERA]);
-  expect(renewSound.mock.calls).toEqual([[false], [true]]);
+  expect(renewSound.mock.calls).toEqual([['list'], ['again']]);
   renewSound.mockImplementationOnce(async () => {
     found = [SPEAKER];
     return true;
@@ -46,7 +46,7 @@ it('has the sound renewed where there is none at all, and gives up in the end', 
 it('opens a microphone once more that was found only then, and asks for no sound for a camera', async () => {
   open.mockRejectedValueOnce(notFound);
   expect(await mediaDevices.getUserMedia({ audio: true })).toBe('stream');
-  expect(renewSound).toHaveBeenCalledOnce();
+  expect(renewSound).toHaveBeenCalledExactlyOnceWith('microphone');
   open.mockRejectedValue(notFound);
   await expect(mediaDevices.getUserMedia({ audio: true })).rejects.toBe(notFound);
   expect(open).toHaveBeenCalledTimes(4);

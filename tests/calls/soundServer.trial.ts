@@ -11,8 +11,6 @@ import { type Caller, PATIENCE, startCaller } from './caller';
 const CHLOE = 'Chloé Martin';
 /** Far above what comes out of a loudspeaker on which nothing plays. */
 const LOUD = 1000;
-/** Tavio doesn't renew its own part of the sound more often. */
-const RENEWAL_PAUSE_MS = 10_000;
 
 let server: Awaited<ReturnType<typeof startSoundServer>>;
 let service: TestService;
@@ -45,7 +43,7 @@ it('goes on with a call after a restart of the sound server, and rings for the n
   await ana.press(window, call.endCall);
   await ana.hasNoCallWindow();
 
-  await ana.main.waitForTimeout(RENEWAL_PAUSE_MS);
+  // So soon after the last time, Tavio renews its own part of the sound only while it rings already.
   await server.restart();
   const { token } = await service.signUp('eva');
   await service.request('POST', '/api/calls/initiate', { token, body: { callee_id: user.id } });
