@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ResourceExtension, XEvent } from 'x11';
 import type { AtomName, XConnection } from './connection';
+import { forgetFrame } from './gnomeFrame';
 import { markHidden, type NativeWindow, watchNativeWindow, withdraw } from './nativeWindow';
 import { readWindowState } from './windowState';
 
@@ -84,6 +85,7 @@ async function keepFromScreen(x: XConnection, { wid: id, x: left, y: top }: Crea
   client.ChangeWindowAttributes(id, { overrideRedirect: 0 });
   client.ConfigureWindow(id, { x: left, y: top });
   await released(x, id);
+  await forgetFrame(x, id);
   markHidden(x, id);
 }
 

@@ -4,6 +4,7 @@ import type { Remover } from '../desktopShell';
 import { createListeners } from '../listeners';
 import type { XConnection } from './connection';
 import { followPointer } from './followPointer';
+import { forgetFrame, lacksFrame } from './gnomeFrame';
 import { withFirstState, withMinSize, withPlaceOfContent } from './sizeHints';
 import { eventBetween, HIDDEN_WINDOW, ICONIC, readWindowState } from './windowState';
 
@@ -66,8 +67,6 @@ const NEXT_REQUEST_MS = 250;
 /** A window manager can move the window once more after showing it. */
 const PLACED_AFTER_MS = 100;
 const MOST_PLACINGS = 4;
-const LONGEST_FRAMING_MS = 500;
-const NEXT_LOOK_MS = 50;
 const MOST_FRAMINGS = 4;
 const LONGEST_INSISTING_MS = 10_000;
 
@@ -238,10 +237,10 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
   async function comeBack(states: readonly number[]): Promise<void> {
     await appear(states);
     for (let tries = 0; tries < MOST_FRAMINGS; tries += 1) {
-      if (!(await lacksFrame())) return;
+      if (!(await lacksFrame(x, id))) return;
       withdraw(x, id);
       await until(() => state.phase === 'hidden');
-      client.DeleteProperty(id, atoms._MUTTER_NEEDS_FRAME);
+      await forgetFrame(x, id);
       await appear(states);
     }
   }
@@ -256,25 +255,6 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
     client.MapWindow(id);
     await until(() => state.phase !== 'hidden');
     if (placeBeforeHiding) writeSizeHints(hints);
-  }
-
-  /**
-   * GNOME has the frame made by another program, and shows the window once that is there. A window that was taken back
-   * meanwhile never gets one, until it comes anew.
-   */
-  async function lacksFrame(): Promise<boolean> {
-    const giveUpAtMs = performance.now() + LONGEST_FRAMING_MS;
-    try {
-      while (performance.now() < giveUpAtMs) {
-        const [isAwaited] = await x.readNumbers(id, '_MUTTER_NEEDS_FRAME');
-        const { parent } = await x.ask<{ parent: number }>((done) => client.QueryTree(id, done));
-        if (!isAwaited || parent !== x.root) return false;
-        await pause(NEXT_LOOK_MS);
-      }
-      return true;
-    } catch {
-      return false; // it has just gone
-    }
   }
 
   /** GNOME may put the frame where the content was, so that the window comes back lower by its title bar. */
