@@ -110,6 +110,21 @@ it.each<[string, () => Promise<string>]>([
       return callId;
     },
   ],
+  [
+    'has given up one on a dead line',
+    async () => {
+      line.set('deaf');
+      await press('call');
+      await ana.main.waitForTimeout(3000);
+      await ana.press(ana.main, ana.texts.common.cancel);
+      await ana.main.waitForTimeout(7000);
+      const callId = await call(phone, ben);
+      // By then the request has failed, 15 s after the press.
+      await ana.main.waitForTimeout(7000);
+      line.set('open');
+      return callId;
+    },
+  ],
   ['has called without a network', () => callWithoutNetwork('call')],
   ['has made a video call without a network', () => callWithoutNetwork('videoCall')],
 ])('goes on at the phone when the computer %s', async (_what, callWithPhone) => {

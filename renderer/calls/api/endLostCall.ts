@@ -15,6 +15,7 @@ type ListedCall = Record<string, unknown>;
 /** A request for a call that was left without an answer, by the service's clock. */
 export interface LostRequest {
   sentAt: number;
+  /** Or was given up, if that was sooner. */
   failedAt: number;
 }
 

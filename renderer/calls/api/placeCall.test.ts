@@ -33,9 +33,9 @@ afterEach(() => {
 });
 
 /** With these answers of the service, one for each time that it is asked; `meanwhile` comes before each. */
-function place(answers: CallAnswer<Placed>[], meanwhile = () => {}) {
+function place(answers: CallAnswer<Placed>[], meanwhile: () => unknown = () => {}) {
   const request = vi.fn(async () => {
-    meanwhile();
+    await meanwhile();
     return answers.shift() ?? REFUSED;
   });
   const placed = placeCall<Placed>({
@@ -110,6 +110,17 @@ it('takes no call for a lost one that was placed while this computer slept', asy
   const { placed } = place([LOST], () => vi.setSystemTime(3_600_000));
   await expect(placed).rejects.toThrow(LOST.error);
   expect(looked).toEqual([{ sentAt: 0, failedAt: 0 }]);
+});
+
+it('takes no call for a lost one that was placed once it was given up on a dead line', async () => {
+  vi.useFakeTimers({ now: 0 });
+  const { placed } = place([LOST], async () => {
+    await vi.advanceTimersByTimeAsync(4000);
+    outcome = 'given up';
+    await vi.advanceTimersByTimeAsync(11_000);
+  });
+  expect(await placed).toBeNull();
+  expect(looked).toEqual([{ sentAt: 0, failedAt: 4500 }]);
 });
 
 it('takes back what the desktop says of a call of theirs that was missed', async () => {
