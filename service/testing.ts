@@ -109,6 +109,13 @@ export async function startTestService(options: TestServiceOptions = {}) {
       return { ...user, token: (await request('POST', '/api/auth/login', { body })).body.token };
     },
 
+    /** From now on for an hour, unless the settings say otherwise. */
+    async planMeeting({ token }: { token: string }, settings: object = {}) {
+      const now = Date.now();
+      const body = { title: 'Plan', starts_at: now, ends_at: now + 3_600_000, ...settings };
+      return (await request('POST', '/api/scheduled-meetings', { token, body })).body.data;
+    },
+
     /** A connection like that of a window; it ends with the service at the latest. */
     connect(namespace: '/' | '/messaging', token: string): Socket {
       const socket = io(origin + namespace, {

@@ -44,9 +44,7 @@ it('presses with a finger what lies below that which shows only under the pointe
   expect(await tapOn('.message-bubble')).toEqual([]);
 
   const startsAt = new Date().setHours(12, 0, 0, 0) + 7 * DAY_MS;
-  const times = { starts_at: startsAt, ends_at: startsAt + 7_200_000 };
-  const body = { title: 'Plan', ...times };
-  await service.request('POST', '/api/scheduled-meetings', { token: user.token, body });
+  await service.planMeeting(user, { starts_at: startsAt, ends_at: startsAt + 7_200_000 });
   await openMeetings(ana);
   await press(main, texts.meetings.calendar.next);
   expect(await tapOn('.meeting-block', 'Plan')).toEqual(saying('Plan'));

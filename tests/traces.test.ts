@@ -64,12 +64,10 @@ it('leaves nothing of a person in the clear on the disk, and asks nobody but the
   await service.request('POST', '/api/users/profile/avatar', { token: bea.token, body: form });
   const contact = { userId: bea.id };
   await service.request('POST', '/api/contacts', { token: ana.token, body: contact });
-  const meeting = { title: MEETING, starts_at: Date.now(), ends_at: Date.now() + 3_600_000 };
-  const planned = { token: ana.token, body: meeting };
-  const { body } = await service.request('POST', '/api/scheduled-meetings', planned);
+  const { meeting } = await service.planMeeting(ana, { title: MEETING });
   const anas = service.connect('/messaging', ana.token);
   const told = next(anas, 'new_message');
-  anas.emit('send_message', textMessage({ meeting_id: body.data.meeting.id }, IN_MEETING));
+  anas.emit('send_message', textMessage({ meeting_id: meeting.id }, IN_MEETING));
   await told;
   anas.disconnect();
   const socket = service.connect('/messaging', bea.token);

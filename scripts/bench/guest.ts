@@ -11,12 +11,7 @@ const LIMIT_KB = 200;
 export async function measureGuestPage(): Promise<Figure[]> {
   const guestPageFolder = fileURLToPath(new URL('../../dist', import.meta.url));
   const service = await startTestService({ guestPageFolder });
-  const { token } = await service.signUp('ana');
-  const times = { starts_at: Date.now(), ends_at: Date.now() + 3_600_000 };
-  const created = await service.request('POST', '/api/scheduled-meetings', {
-    token,
-    body: { title: 'Plan', ...times },
-  });
+  const { meeting } = await service.planMeeting(await service.signUp('ana'));
   const browser = await chromium.launch({
     executablePath: findEngine(process.env.PATH ?? ''),
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
@@ -30,7 +25,7 @@ export async function measureGuestPage(): Promise<Figure[]> {
     page.on('response', (response) => {
       if (response.request().resourceType() === 'script') scripts.push(response.body());
     });
-    await page.goto(created.body.data.meeting.join_url);
+    await page.goto(meeting.join_url);
     await page.getByRole('textbox').first().waitFor();
     const sizes = (await Promise.all(scripts)).map((script) => gzipSync(script).length);
     const value = sizes.reduce((sum, size) => sum + size, 0) / 1000;

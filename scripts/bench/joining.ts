@@ -32,12 +32,8 @@ export async function measureJoining(): Promise<Figure[]> {
     service.signUp('bea', { preferred_language: 'es' }),
     service.signUp('ben', { preferred_language: 'fr' }),
   ]);
-  const times = { starts_at: Date.now(), ends_at: Date.now() + 3_600_000 };
-  const { body } = await service.request('POST', '/api/scheduled-meetings', {
-    token: ben.token,
-    body: { title: 'Plan', ...times },
-  });
-  const code: string = body.data.meeting.join_code;
+  const { meeting } = await service.planMeeting(ben);
+  const code: string = meeting.join_code;
   const browser = await chromium.launch({
     executablePath: findEngine(process.env.PATH ?? ''),
     args: ['--autoplay-policy=no-user-gesture-required', '--allow-loopback-in-peer-connection'],

@@ -294,19 +294,11 @@ describe('deleting an account', () => {
     await next(socket, 'connect');
     socket.emit('send_message', textMessage({ receiver_id: friend.id }, 'Hola'));
     await next(socket, 'message_sent');
-    const times = { starts_at: Date.now(), ends_at: Date.now() + 3_600_000 };
-    const planned = await mailing.request('POST', '/api/scheduled-meetings', {
-      token: friend.token,
-      body: { title: 'Plan', invite_users: [user.id], ...times },
-    });
-    const { id: meetingId } = planned.body.data.meeting;
-    socket.emit('send_message', textMessage({ meeting_id: meetingId }, 'Hola a todos'));
+    const { meeting } = await mailing.planMeeting(friend, { invite_users: [user.id] });
+    socket.emit('send_message', textMessage({ meeting_id: meeting.id }, 'Hola a todos'));
     await next(socket, 'new_message');
 
-    await mailing.request('POST', '/api/scheduled-meetings', {
-      token: user.token,
-      body: { title: 'Cena', invite_users: [friend.id], ...times },
-    });
+    await mailing.planMeeting(user, { title: 'Cena', invite_users: [friend.id] });
     const friends = mailing.connect('/messaging', friend.token);
     await next(friends, 'connect');
     const cancelled = next(friends, 'meeting_cancelled');
@@ -329,7 +321,7 @@ describe('deleting an account', () => {
     const sync = { token, body: { sync_token: '*', resource_types: ['all'] } };
     const { messages } = (await mailing.request('POST', '/api/sync', sync)).body;
     expect(messages).toMatchObject([{ text: '', is_deleted: true }]);
-    const chat = `/api/messaging/meetings/${meetingId}/messages`;
+    const chat = `/api/messaging/meetings/${meeting.id}/messages`;
     expect((await mailing.request('GET', chat, { token })).body.messages).toEqual([]);
     const call = { token, body: { callee_id: user.id, video_enabled: true } };
     expect((await mailing.request('POST', '/api/calls/initiate', call)).status).toBe(404);

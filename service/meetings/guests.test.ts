@@ -7,8 +7,6 @@ import { findCheckout } from '../checkout';
 import { createFakeRooms } from '../fakeRooms';
 import { next, startTestService, type TestService, type TestUser } from '../testing';
 
-const HOUR_MS = 3_600_000;
-
 const fake = createFakeRooms();
 const guestPageFolder = mkdtempSync(join(tmpdir(), 'tavio-guest-page-'));
 const letters: { to: string; link: string }[] = [];
@@ -38,10 +36,7 @@ const ask = (token: string, method: string, path: string, body?: unknown) =>
 const askMeeting = async (token: string, method: string, path: string, body?: unknown) =>
   (await ask(token, method, `/scheduled-meetings${path}`, body)).body;
 
-async function plan(settings: object = {}) {
-  const times = { starts_at: Date.now(), ends_at: Date.now() + HOUR_MS };
-  return (await askMeeting(ana.token, 'POST', '', { title: 'Plan', ...times, ...settings })).data;
-}
+const plan = (settings?: object) => service.planMeeting(ana, settings);
 
 async function knock(code: string, more: object = {}) {
   const guest = { display_name: 'Zoe', spoken_language: 'fr', listen_language: 'fr', ...more };

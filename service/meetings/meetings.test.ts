@@ -26,8 +26,7 @@ const askMeeting = (user: { token: string }, method: string, path: string, body?
 async function plan(settings: object = {}) {
   const startsAt = Date.now() + HOUR_MS;
   const times = { starts_at: startsAt, ends_at: startsAt + HOUR_MS, timezone: 'Europe/Madrid' };
-  const body = { title: 'Plan', ...times, ...settings };
-  return (await askMeeting(ana, 'POST', '', body)).body.data;
+  return service.planMeeting(ana, { ...times, ...settings });
 }
 
 async function open(user: { token: string }) {
@@ -341,7 +340,7 @@ it('keeps the chat of a meeting for those who belong to it', async () => {
       text: content,
       message_type: 'text',
       // The other card went with its link.
-      link_preview: { url: url, domain: 'example.com' },
+      link_preview: { url, domain: 'example.com' },
     },
   ]);
   expect((await ask(eva, 'GET', history)).status).toBe(404);

@@ -22,9 +22,7 @@ const ask = async (user: { token: string }, method: string, path: string, body?:
 
 /** A meeting with Ana, who organizes it, and Ben in its room. */
 async function meet(settings: object = {}) {
-  const times = { starts_at: Date.now(), ends_at: Date.now() + HOUR_MS };
-  const body = { title: 'Plan', lobby_enabled: false, ...times, ...settings };
-  const { meeting } = (await ask(ana, 'POST', '', body)).data;
+  const { meeting } = await service.planMeeting(ana, { lobby_enabled: false, ...settings });
   const room = `meeting_${meeting.join_code}`;
   const join = (user: TestUser, language: string) =>
     ask(user, 'POST', `/by-code/${meeting.join_code}/join`, { spoken_language: language });

@@ -5,7 +5,6 @@ import { joinByCode } from '../meetings/entering';
 import { type Caller, PATIENCE } from './caller';
 import { startTwoCallers, type TwoCallers } from './twoCallers';
 
-const HOUR = 3_600_000;
 const GROUP = 'Viaje';
 
 let callers: TwoCallers;
@@ -22,16 +21,10 @@ beforeAll(async () => {
   // Ana's place is kept while she sleeps: what she sends on waking would be heard.
   callers = await startTwoCallers({ absenceLimitMs: 120_000 }, lineTo);
   ({ ana, ben } = callers);
-  const { token } = callers.users[0];
-  const now = Date.now();
-  const meeting = { title: 'Plan', starts_at: now, ends_at: now + HOUR };
-  const created = await callers.service.request('POST', '/api/scheduled-meetings', {
-    token,
-    body: meeting,
-  });
-  code = created.body.data.meeting.join_code;
-  const group = { name: GROUP, member_ids: [callers.users[1].id] };
-  await callers.service.request('POST', '/api/groups', { token, body: group });
+  const { service, users } = callers;
+  code = (await service.planMeeting(users[0])).meeting.join_code;
+  const group = { name: GROUP, member_ids: [users[1].id] };
+  await service.request('POST', '/api/groups', { token: users[0].token, body: group });
 });
 afterEach(async () => {
   for (const { main } of [ana, ben]) {

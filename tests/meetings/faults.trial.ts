@@ -6,7 +6,6 @@ import { message } from '../chatMessages';
 import { openLine } from '../faults/line';
 import { closeWindow, joinByCode } from './entering';
 
-const HOUR = 3_600_000;
 /** Whoever is gone without a word keeps their place for 20 s; their own window hopes for a minute. */
 const PATIENCE = { timeout: 90_000, interval: 200 };
 const DRAFT = 'Lo miro y os digo';
@@ -25,12 +24,9 @@ beforeAll(async () => {
     return line.origin;
   });
   ({ ana, ben } = callers);
-  const now = Date.now();
-  const created = await callers.service.request('POST', '/api/scheduled-meetings', {
-    token: callers.users[0].token,
-    body: { title: 'Plan', starts_at: now, ends_at: now + HOUR, translation_enabled: true },
-  });
-  code = created.body.data.meeting.join_code;
+  const settings = { translation_enabled: true };
+  const { meeting } = await callers.service.planMeeting(callers.users[0], settings);
+  code = meeting.join_code;
   bensRoom = await joinByCode(ben, code);
   await ben.press(bensRoom, ben.texts.call.chat.hint);
 });

@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import es from '../../locales/es.json';
-import { startTestService, type TestService } from '../../service/testing';
+import { startTestService, type TestService, type TestUser } from '../../service/testing';
 import { type Caller, PATIENCE, startCaller } from '../calls/caller';
 import { startGuestBrowser } from './guestBrowser';
 
@@ -10,22 +10,20 @@ import { startGuestBrowser } from './guestBrowser';
 vi.setConfig({ testTimeout: 180_000 });
 
 const TITLE = 'Revisión del catálogo';
-const HOUR = 3_600_000;
 const { guest: texts, meetings, call } = es;
 
 let service: TestService;
 let browser: Awaited<ReturnType<typeof startGuestBrowser>>;
 let ana: Caller;
-let token: string;
+let user: TestUser;
 let link: string;
 let passcode: string;
 
 beforeAll(async () => {
   const guestPageFolder = fileURLToPath(new URL('../../dist', import.meta.url));
   service = await startTestService({ guestPageFolder });
-  const user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
-  token = user.token;
-  const created = await plan({ require_passcode: true });
+  user = await service.signUp('ana', { preferred_language: 'es', voice_gender: 'female' });
+  const created = await service.planMeeting(user, { title: TITLE, require_passcode: true });
   link = created.meeting.join_url;
   passcode = created.passcode;
   [browser, ana] = await Promise.all([
@@ -38,13 +36,6 @@ afterAll(async () => {
   await Promise.all([browser?.quit(), ana?.quit()]);
   await service?.close();
 });
-
-async function plan(settings: object) {
-  const now = Date.now();
-  const body = { title: TITLE, starts_at: now, ends_at: now + HOUR, ...settings };
-  const created = await service.request('POST', '/api/scheduled-meetings', { token, body });
-  return created.body.data;
-}
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -125,7 +116,7 @@ it('tells nobody about the invitation in its address', async () => {
 });
 
 it('lets those in and out, too, whose browser keeps nothing for a page', async () => {
-  const { meeting } = await plan({ lobby_enabled: false });
+  const { meeting } = await service.planMeeting(user, { lobby_enabled: false });
   const page = await browser.open('about:blank');
   await page.addInitScript(() => {
     const refuse = () => {

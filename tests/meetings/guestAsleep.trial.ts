@@ -6,7 +6,6 @@ import { type Caller, PATIENCE, startCaller } from '../calls/caller';
 import { closeWindow, joinByCode } from './entering';
 import { startGuestBrowser } from './guestBrowser';
 
-const HOUR = 3_600_000;
 const { guest: texts, meetings } = es;
 
 let service: TestService;
@@ -32,12 +31,8 @@ it.each([
   ['in the meeting', false],
   ['in the waiting room', true],
 ])('a guest who closes the laptop %s comes back neither heard nor seen', async (_where, waits) => {
-  const now = Date.now();
-  const created = await service.request('POST', '/api/scheduled-meetings', {
-    token: user.token,
-    body: { title: 'Plan', starts_at: now, ends_at: now + HOUR, lobby_enabled: waits },
-  });
-  const { join_url: link, join_code: code } = created.body.data.meeting;
+  const { meeting } = await service.planMeeting(user, { lobby_enabled: waits });
+  const { join_url: link, join_code: code } = meeting;
   const room = await joinByCode(ana, code);
   const page = await browser.open(`${link}?lang=fr`);
   await page.getByRole('button', { name: texts.open.browser }).click();

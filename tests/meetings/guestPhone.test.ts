@@ -9,7 +9,6 @@ import { startGuestBrowser } from './guestBrowser';
 // A busy machine may need it; a fast one never waits for it.
 vi.setConfig({ testTimeout: 180_000 });
 
-const HOUR = 3_600_000;
 const { guest: texts, call, common, meetings } = es;
 declare const window: ListeningPage & typeof globalThis;
 
@@ -30,10 +29,7 @@ afterAll(async () => {
 });
 
 async function plan(settings: object = {}) {
-  const now = Date.now();
-  const body = { title: 'Plan', starts_at: now, ends_at: now + HOUR, ...settings };
-  const created = await service.request('POST', '/api/scheduled-meetings', { token, body });
-  const { id, join_url: link } = created.body.data.meeting;
+  const { id, join_url: link } = (await service.planMeeting({ token }, settings)).meeting;
   const path = `/api/scheduled-meetings/${id}`;
   const read = async (what: string) =>
     (await service.request('GET', `${path}/${what}`, { token })).body.data;

@@ -8,8 +8,6 @@ import { enter, joinByCode, openMeeting, openMeetings } from './entering';
 vi.setConfig({ testTimeout: 180_000 });
 
 const DOOR = 'Reunión con puerta';
-const HOUR = 3_600_000;
-const MEETINGS = '/api/scheduled-meetings';
 
 let callers: TwoCallers;
 let ana: Caller;
@@ -20,11 +18,9 @@ let code: string;
 beforeAll(async () => {
   callers = await startTwoCallers();
   ({ ana, ben } = callers);
-  const { token } = callers.users[0];
-  const now = Date.now();
-  const body = { title: DOOR, starts_at: now, ends_at: now + HOUR, lobby_enabled: true };
-  const created = await callers.service.request('POST', MEETINGS, { token, body });
-  code = created.body.data.meeting.join_code;
+  const settings = { title: DOOR, lobby_enabled: true };
+  const { meeting } = await callers.service.planMeeting(callers.users[0], settings);
+  code = meeting.join_code;
 });
 
 afterAll(() => callers?.quit());
@@ -68,9 +64,13 @@ it('lets who leads a meeting decide who comes in, and think again', async () => 
   const room = await enter(ana);
 
   const eva = { display_name: 'Eva', spoken_language: 'de', listen_language: 'de' };
-  const joined = await service.request('POST', `${MEETINGS}/by-code/${code}/guest-join`, {
-    body: eva,
-  });
+  const joined = await service.request(
+    'POST',
+    `/api/scheduled-meetings/by-code/${code}/guest-join`,
+    {
+      body: eva,
+    },
+  );
   const socket = service.connect('/messaging', joined.body.data.join.guest_jwt);
   const admitted = next(socket, 'meeting_guest_admitted');
   await ana.press(room, lobby.deny);
