@@ -7,6 +7,7 @@ import type { Readable, Writable } from 'node:stream';
 import { connectDevTools, type DevTools } from './devTools';
 import { withoutGtkModules } from './gtkSettings';
 import { forgetSession, prepareProfile } from './profile';
+import { EngineForbidden } from './prohibition';
 import { type EngineSettings, engineSwitches, windowSwitches } from './switches';
 
 export interface EngineProcess {
@@ -175,13 +176,6 @@ const LONGEST_COMPLAINTS = 20_000;
 const NO_DEBUGGING = 'remote debugging is disallowed by the system admin';
 
 const startFailure = (reason: string) => new Error(`Chromium can't start. ${reason}`.trimEnd());
-
-/** By a policy of the computer's administrator: no window opens, however often it is tried. */
-export class EngineForbidden extends Error {
-  constructor(reason: string, policy: string) {
-    super(`Chromium can't start. ${reason} (policy "${policy}")`);
-  }
-}
 
 const linesOf = (complaints: string) => complaints.split('\n').filter((line) => line.trim());
 

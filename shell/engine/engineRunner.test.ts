@@ -1,9 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import type { NativeWindow, WindowSystem } from '../x11';
 import type { DevTools } from './devTools';
-import { EngineForbidden, type EngineProcess } from './engineProcess';
+import type { EngineProcess } from './engineProcess';
 import { createEngineRunner } from './engineRunner';
 import { EngineWindow } from './engineWindow';
+import { EngineForbidden } from './prohibition';
 
 const ADDRESS = 'http://tavio.localhost/index.html?window=1';
 

@@ -64,13 +64,8 @@ it('lets who leads a meeting decide who comes in, and think again', async () => 
   const room = await enter(ana);
 
   const eva = { display_name: 'Eva', spoken_language: 'de', listen_language: 'de' };
-  const joined = await service.request(
-    'POST',
-    `/api/scheduled-meetings/by-code/${code}/guest-join`,
-    {
-      body: eva,
-    },
-  );
+  const door = `/api/scheduled-meetings/by-code/${code}/guest-join`;
+  const joined = await service.request('POST', door, { body: eva });
   const socket = service.connect('/messaging', joined.body.data.join.guest_jwt);
   const admitted = next(socket, 'meeting_guest_admitted');
   await ana.press(room, lobby.deny);

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { DevTools } from './devTools';
-import { findProhibition } from './findProhibition';
+import { findProhibition } from './prohibition';
 
 const page = (url: string, attached = false) => ({ targetId: url, url, attached });
 const own = 'http://tavio.localhost/index.html?window=1';

@@ -1,6 +1,23 @@
 import type { DevTools } from './devTools';
 import { PAGE_ORIGIN } from './pagePackets';
 
+/** By a policy of the computer's administrator: no window opens, however often it is tried. */
+export class EngineForbidden extends Error {
+  constructor(reason: string, policy: string) {
+    super(`Chromium can't start. ${reason} (policy "${policy}")`);
+  }
+}
+
+export async function stopAtProhibition(devTools: DevTools): Promise<void> {
+  // An engine that ends meanwhile says so itself.
+  const policy = await findProhibition(devTools).catch(() => null);
+  if (!policy) return;
+  throw new EngineForbidden(
+    'The administrator of this computer has forbidden what Tavio needs of it',
+    policy,
+  );
+}
+
 /** Comes in place of every window where people must sign in to the browser first. */
 const PROFILE_PICKER = 'chrome://profile-picker';
 
