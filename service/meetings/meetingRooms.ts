@@ -131,6 +131,8 @@ export function createMeetingRooms(needs: Needs) {
     }
   }
 
+  const isEmpty = (meeting: Meeting) => rooms.people(roomOf(meeting)).length === 0;
+
   function followLanguages(meeting: Meeting, person: MeetingPerson): void {
     rooms.setLanguages(roomOf(meeting), person.identity, languagesOf(meeting, person));
   }
@@ -156,7 +158,7 @@ export function createMeetingRooms(needs: Needs) {
       notices.announce(live, 'meeting_started');
       // Somebody who closes the window meanwhile never comes.
       timers.later(meeting.id, absenceLimitMs, () => {
-        if (rooms.people(roomOf(meeting)).length === 0) pause(meeting.id);
+        if (isEmpty(meeting)) pause(meeting.id);
       });
       return live;
     },
@@ -165,13 +167,11 @@ export function createMeetingRooms(needs: Needs) {
     hasBeenIn: (meeting: Meeting, identity: string): boolean =>
       devices.get(meeting.id)?.has(identity) ?? false,
 
-    isEmpty: (meeting: Meeting): boolean => rooms.people(roomOf(meeting)).length === 0,
+    isEmpty,
 
     /** People have been there, and are gone. The sample people wait for whoever comes. */
     isDeserted: (meeting: Meeting): boolean =>
-      meeting.status === 'live' &&
-      rooms.people(roomOf(meeting)).length === 0 &&
-      hosts.idsOf(meeting).length === 0,
+      meeting.status === 'live' && isEmpty(meeting) && hosts.idsOf(meeting).length === 0,
 
     /** Those who are in the room now; its hosts come with the first who listens. */
     present(meeting: Meeting): MeetingPerson[] {
@@ -181,10 +181,9 @@ export function createMeetingRooms(needs: Needs) {
     },
 
     followTranslation(meeting: Meeting): void {
-      const room = roomOf(meeting);
       for (const person of meetings.people(meeting.id)) followLanguages(meeting, person);
-      rooms.setTranslated(room, hasTranslators(meeting));
-      if (rooms.people(room).length > 0) timeLimit.follow(meeting);
+      rooms.setTranslated(roomOf(meeting), hasTranslators(meeting));
+      if (!isEmpty(meeting)) timeLimit.follow(meeting);
     },
 
     /** The way into the room, for one person on one device. */
