@@ -9,6 +9,7 @@ import { wait } from '../helpers';
 import { logger } from '../log';
 import { isAuthFailure } from '../net';
 import { getAuthToken } from '../session/tokenSlot';
+import { closeSocket } from './closeSocket';
 import { Comeback } from './comeback';
 import { parseDrainNotice } from './drainNotice';
 import { reconnectInTurns } from './forcedReconnect';
@@ -80,7 +81,7 @@ export class CallSocketConnection {
     this.stopHealthCheck();
     if (!this.socket) return;
     this.needs.handlers.removeAllListeners();
-    this.socket.disconnect();
+    closeSocket(this.socket);
     this.socket = null;
     logger.socket.log('Desconectado manualmente');
   }

@@ -3,6 +3,7 @@ import { SOCKET_TIMEOUT, SOCKET_URL } from '../constants';
 import { logger } from '../log';
 import { isAuthFailure } from '../net';
 import { getAuthToken } from '../session/tokenSlot';
+import { closeSocket } from './closeSocket';
 import { Comeback } from './comeback';
 import { reconnectInTurns } from './forcedReconnect';
 import { getCheckedToken, getSocketToken, isSessionAccepted } from './lineToken';
@@ -231,7 +232,7 @@ export class MessagingConnection {
   }
 
   private closeSocket(): void {
-    this.socket?.disconnect();
+    if (this.socket) closeSocket(this.socket);
     this.socket = null;
     this.conQueSeConecto = null;
   }

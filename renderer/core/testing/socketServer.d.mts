@@ -11,6 +11,8 @@ export interface SocketServer {
   readonly tries: Presented[];
   /** What the pages said, in order of arrival. */
   readonly received: [event: string, payload: unknown][];
+  /** How many lasting connections still hope for an answer on the lost way. */
+  readonly waiting: number;
   /** Null lets a connection in; after "silence" it waits for an answer that was lost. */
   refuse: (presented: Presented) => Error | 'silence' | null;
 
@@ -21,6 +23,8 @@ export interface SocketServer {
   emit(event: string, payload?: unknown): void;
   /** Like a network that fails for a moment. */
   breakConnections(): void;
+  /** Like a way that dies just after the next connection has begun: nothing is answered from then on. */
+  loseTheNext(): void;
   /** Tells the pages to go. */
   endConnections(): void;
 }

@@ -10,6 +10,7 @@ export function startSocketServer() {
   const server = {
     tries: [],
     received: [],
+    waiting: 0,
     refuse: () => null,
 
     start() {
@@ -47,6 +48,17 @@ export function startSocketServer() {
       for (const namespace of namespaces()) {
         for (const socket of namespace.sockets.values()) socket.conn.close();
       }
+    },
+    loseTheNext() {
+      io.engine.once('connection', () => {
+        io.httpServer.removeAllListeners('request').removeAllListeners('upgrade');
+        io.httpServer.on('upgrade', (_request, socket) => {
+          server.waiting += 1;
+          socket.resume().once('end', () => {
+            server.waiting -= 1;
+          });
+        });
+      });
     },
     endConnections() {
       for (const namespace of namespaces()) namespace.disconnectSockets(true);
