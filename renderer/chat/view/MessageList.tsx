@@ -10,11 +10,11 @@ import { ScrollKeeper } from './ScrollKeeper';
 import { createStretches } from './stretches';
 import { useJump } from './useJump';
 import { useLettingGo } from './useLettingGo';
+import { useReadOut } from './useReadOut';
 import './MessageList.css';
 
 /** In pixels from the top: so near, older messages are fetched. */
 const NEAR_TOP = 80;
-const SILENT_AT_FIRST_MS = 1000;
 
 export interface MessageListProps extends ChatViewProps {
   /** How often the person has sent files from here. */
@@ -71,20 +71,8 @@ export function MessageList(props: MessageListProps) {
     loadNearTop();
   });
 
-  // Only what comes while one is here is read out, not what stood there before. A synchronisation may bring that
-  // late: above the others, or all at once into an empty chat.
-  const oldest = ids[0] ?? null;
-  const [heardFrom, setHeardFrom] = useState<string | null>();
-  const isReadOut =
-    heardFrom === null
-      ? ids.length <= 1
-      : heardFrom !== undefined && (heardFrom === oldest || !ids.includes(heardFrom));
-  const isComing = items.length === 0 && (loadingMore || props.isOpening);
-  useEffect(() => {
-    if (isComing) return;
-    const timer = setTimeout(() => setHeardFrom(oldest), isReadOut ? 0 : SILENT_AT_FIRST_MS);
-    return () => clearTimeout(timer);
-  }, [isComing, oldest, isReadOut]);
+  const isComing = items.length === 0 && Boolean(loadingMore || props.isOpening);
+  const isReadOut = useReadOut(ids, isComing);
 
   return (
     <div className="chat-view-list">
