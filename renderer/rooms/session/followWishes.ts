@@ -223,17 +223,16 @@ class Follower {
     // "Off" is told in any case: while the client connects anew it shows both as off, and still sends
     // them again. It heeds this afterwards.
     const failure = isWanted && this.isOn(kind) ? undefined : await this.switch(kind, isWanted);
-    return failure ?? this.reopenTaken(kind);
+    return failure ?? this.reopenInterrupted(kind);
   }
 
   /** As long as a device counts as on, the client goes on with what the system has ended, or muted. */
-  private async reopenTaken(kind: MediaKind): Promise<string | undefined> {
+  private async reopenInterrupted(kind: MediaKind): Promise<string | undefined> {
     // Whoever is muted may be heard later.
     if (!this.devices.getWishes()[kind] || !this.doubted.delete(kind)) return undefined;
-    const taken = ownTracks(this.room, kind).find(isTaken);
-    return (
-      taken && this.turn(kind, true, (taken as LocalAudioTrack | LocalVideoTrack).restartTrack())
-    );
+    const track = ownTracks(this.room, kind).find(isInterrupted);
+    if (!track) return undefined;
+    return this.turn(kind, true, (track as LocalAudioTrack | LocalVideoTrack).restartTrack());
   }
 
   private switch(kind: MediaKind, on: boolean): Promise<string | undefined> {
@@ -284,11 +283,9 @@ function isMediaKind(source: string): source is MediaKind {
 }
 
 /** Of a picture with another background this is the camera's own. */
-function isTaken({ mediaStream }: LocalTrack): boolean {
-  return (
-    mediaStream?.getTracks().some(({ muted, readyState }) => muted || readyState !== 'live') ??
-    false
-  );
+function isInterrupted({ mediaStream }: LocalTrack): boolean {
+  const sources = mediaStream?.getTracks() ?? [];
+  return sources.some(({ muted, readyState }) => muted || readyState !== 'live');
 }
 
 /** Calls once the page has been showing again for a moment. */
