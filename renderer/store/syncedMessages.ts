@@ -35,8 +35,8 @@ export async function setOwnReceipts(
 }
 
 /**
- * Of those that were sent until then. All older ones of the conversation count as read, and what was read or
- * cleared here since then stays so.
+ * Of what others sent until then, only the newest ones may stay unread. The older ones count as read, and what
+ * the person has read here already stays so.
  */
 export async function keepNewestUnread(
   conversationId: string,
@@ -56,7 +56,7 @@ export async function keepNewestUnread(
   );
   await change(
     'Error counting what is unread',
-    // Of more than the service has sent, the older ones are read together with those that are here.
+    // Unread ones that are too old to be stored here still count, until all that is here has been read.
     `UPDATE conversations SET unread_count = unread + iif(unread > 0, ? - sent, 0)
     FROM (
       SELECT (

@@ -6,6 +6,7 @@ const A_LOOK_MS = 1000;
 /** Tells when somebody has come back to this window and looks at it, and when they no longer do. */
 export function followLook(tell: (isLooking: boolean) => void): () => void {
   const listening = new AbortController();
+  const { signal } = listening;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const follow = () => {
     if (isWindowActive()) {
@@ -16,9 +17,9 @@ export function followLook(tell: (isLooking: boolean) => void): () => void {
     timer = undefined;
     tell(false);
   };
-  for (const change of ['focus', 'blur'])
-    window.addEventListener(change, follow, { signal: listening.signal });
-  document.addEventListener('visibilitychange', follow, { signal: listening.signal });
+  window.addEventListener('focus', follow, { signal });
+  window.addEventListener('blur', follow, { signal });
+  document.addEventListener('visibilitychange', follow, { signal });
   return () => {
     listening.abort();
     clearTimeout(timer);
