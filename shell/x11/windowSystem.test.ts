@@ -118,18 +118,25 @@ describe('the windows of the engine', () => {
     expect(await place(window)).toEqual(before);
   });
 
-  it('go back to their place when the desktop moves them as it shows them', async () => {
-    const window = await open({ hidden: false });
-    const before = await place(window);
-    await window.hide();
-    window.on('show', () => {
-      application.x.client.ConfigureWindow(window.id, { x: before.left, y: before.top + 37 });
-      // This process stands still until the window manager has done it.
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
-    });
-    await window.show();
-    expect(await place(window)).toEqual(before);
-  });
+  it.each([
+    { by: 'its title bar', left: 0, top: 37, isUndone: true },
+    { by: 'more, as away from a monitor that has gone', left: -60, top: 0, isUndone: false },
+  ])(
+    'go back to their place when the desktop moves them by $by',
+    async ({ left, top, isUndone }) => {
+      const window = await open({ hidden: false });
+      const before = await place(window);
+      const moved = { left: before.left + left, top: before.top + top };
+      await window.hide();
+      window.on('show', () => {
+        application.x.client.ConfigureWindow(window.id, { x: moved.left, y: moved.top });
+        // This process stands still until the window manager has done it.
+        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+      });
+      await window.show();
+      expect(await place(window)).toEqual(isUndone ? before : moved);
+    },
+  );
 
   it('come anew where the desktop has begun their frame, and forgotten it', async () => {
     const { x } = application;
