@@ -84,10 +84,17 @@ export async function startTestService(options: TestServiceOptions = {}) {
     };
   }
 
+  /** As if everybody had closed their windows; else all of them come back after each restart. */
+  function disconnect(): void {
+    for (const socket of connections) socket.disconnect();
+    connections.clear();
+  }
+
   return {
     origin,
     certificate,
     request,
+    disconnect,
 
     /** An account that has finished its sign-up. */
     async signUp(username: string, profile: Record<string, string> = {}): Promise<TestUser> {
@@ -150,7 +157,7 @@ export async function startTestService(options: TestServiceOptions = {}) {
     },
 
     async close(): Promise<void> {
-      for (const socket of connections) socket.disconnect();
+      disconnect();
       await agent.destroy();
       await service.close();
       if (ownFolder) rmSync(ownFolder, { recursive: true, force: true });

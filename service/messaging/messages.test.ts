@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import type { Socket } from 'socket.io-client';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { next, startTestService, type TestService, type TestUser, textMessage } from '../testing';
 
 let service: TestService;
@@ -12,6 +12,7 @@ beforeAll(async () => {
   ana = await service.signUp('ana');
   ben = await service.signUp('ben');
 });
+afterEach(() => service.disconnect());
 afterAll(() => service.close());
 
 /** Connected, and past what the service says first. */

@@ -72,7 +72,11 @@ it('takes in nobody whom its maker may not reach, and keeps no endless texts', a
   const id = await makeGroup(ben, eva);
   const { members } = (await ask(ana, 'GET', `/${id}/members`)).body;
   expect(members.map(({ username }: TestUser) => username)).toEqual(['ana', 'ben']);
-  const add = (userId: string) => ask(ana, 'POST', `/${id}/members`, { user_id: userId });
+  /** Without the headers, which tell the time. */
+  const add = async (userId: string) => {
+    const { status, body } = await ask(ana, 'POST', `/${id}/members`, { user_id: userId });
+    return { status, body };
+  };
   // Nothing tells of the blocking.
   expect(await add(eva.id)).toEqual(await add('nobody'));
   await block('DELETE', `/${ana.id}`);
