@@ -3,6 +3,7 @@ import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { changeAppLanguage, i18nReady } from '../../core/language';
 import type { MeetingRecord } from '../../core/meetings';
+import { meetingNoticeOf } from '../../core/notices';
 import { AuthStore } from '../../core/session';
 import { messagingSocketService } from '../../core/sockets';
 import { render, signInAs } from '../../core/testing';
@@ -135,6 +136,8 @@ it('reminds of a meeting once, also of one without a name or a time', async () =
   const moved = new Date(2027, 0, 1, 10).getTime();
   for (let times = 0; times < 2; times += 1) remind({ meeting_id: 'm1', starts_at: moved });
   await vi.waitFor(() => expect(desktop.showNotification).toHaveBeenCalledTimes(3));
+  const notices = desktop.showNotification.mock.calls.map(([{ about }]) => about);
+  expect(notices).toEqual(['m1', 'm2', 'm1'].map(meetingNoticeOf));
 });
 
 it('reminds without a sound, and in one notice, of what strangers have planned', async () => {
@@ -201,7 +204,7 @@ it('tells who would turn up that a meeting was cancelled', async () => {
   const [ofStranger, agreed] = desktop.showNotification.mock.calls.map(([notice]) => notice);
   expect(ofStranger).toMatchObject({ title: 'of a stranger', silent: true });
   expect(ofStranger.about).toBeDefined();
-  expect(agreed).toMatchObject({ title: 'agreed' });
+  expect(agreed).toMatchObject({ title: 'agreed', about: meetingNoticeOf('agreed') });
   expect(agreed.silent).toBeFalsy();
 });
 

@@ -3,7 +3,7 @@ import { readMeetingConversations } from '../../conversations';
 import { withinTime } from '../../core/helpers';
 import { logger } from '../../core/log';
 import { type MeetingRecord, type MeetingRef, parseMeetingRef } from '../../core/meetings';
-import { showNotification } from '../../core/notices';
+import { meetingNoticeOf, showNotification } from '../../core/notices';
 import { currentAccountId } from '../../core/session';
 import { formatTimeHM, serviceNow } from '../../core/times';
 import { isMeetingOver, MeetingsStore } from '../../meetings';
@@ -34,7 +34,7 @@ export async function remind(payload: unknown): Promise<void> {
   const planned = await withinTime(findMeeting(meetingId), RECORD_WAIT_MS).catch(() => null);
   if (!isSameAccount() || (await isByBlocked(planned)) || !isSameAccount()) return;
   void showNotification({
-    ...(planned && loudnessOf(planned)),
+    ...standingOf(meetingId, planned),
     title: title ?? i18next.t('tabs.meetings'),
     body: describeStart(meeting),
     navigateTo: { type: 'meeting', meetingId },
@@ -84,7 +84,7 @@ async function tellCancelled(told: MeetingRef): Promise<void> {
   void showNotification({
     title: told.title ?? meeting?.title ?? i18next.t('tabs.meetings'),
     body: i18next.t('meetings.errors.cancelled'),
-    ...(meeting && loudnessOf(meeting)),
+    ...standingOf(meetingId, meeting),
     navigateTo: { type: 'meeting', meetingId },
   });
 }
@@ -116,8 +116,11 @@ async function isByBlocked(meeting: MeetingRecord | null | undefined): Promise<b
 }
 
 /** Strangers can plan as many as they like, and cancel them: all of that is one notice without a sound. */
-function loudnessOf(meeting: MeetingRecord) {
-  return isExpected(meeting) ? {} : { silent: true, about: 'meeting of a stranger' };
+function standingOf(meetingId: string, meeting: MeetingRecord | null | undefined) {
+  const isOfStranger = meeting && !isExpected(meeting);
+  return isOfStranger
+    ? { silent: true, about: 'meeting of a stranger' }
+    : { about: meetingNoticeOf(meetingId) };
 }
 
 /** Anybody can plan meetings with anybody: only those count that the person knows of. */

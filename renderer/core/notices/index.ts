@@ -3,6 +3,7 @@ export { noticeStore, showErrorNotice, showNotice } from './noticeStore';
 export {
   callNoticeOf,
   chatNoticeOf,
+  meetingNoticeOf,
   requestNotificationPermission,
   showNotification,
 } from './showNotification';

@@ -8,6 +8,9 @@ export const chatNoticeOf = (conversationId: string): string => `chat ${conversa
 /** What a caller's notice is about: there is one for each, however often they call. */
 export const callNoticeOf = (callerId: string): string => `call of ${callerId}`;
 
+/** What the notices of a meeting are about: each makes the one before it untrue. */
+export const meetingNoticeOf = (meetingId: string): string => `meeting ${meetingId}`;
+
 /**
  * Tells the person who looks elsewhere: by the desktop, or by the page where there is none. A click brings
  * the window forward; the desktop then hands `navigateTo` to the main window.

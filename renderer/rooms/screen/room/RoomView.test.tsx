@@ -1,6 +1,6 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { noticeStore } from '../../../core/notices';
+import { meetingNoticeOf, noticeStore } from '../../../core/notices';
 import { messagingSocketService } from '../../../core/sockets';
 import { type ConversationKind, MicrophoneArbiter } from '../../../core/sound';
 import { PATIENCE, render } from '../../../core/testing';
@@ -100,7 +100,9 @@ it('ends for the person who hangs up, and whose meeting ends', async () => {
   await tell('meeting_ended', { meeting_id: 'one', reason: 'time_limit' });
   const body = expect.stringContaining('se alcanzó el límite de tiempo');
   expect(noticeStore.getState().aviso?.mensaje).toEqual(body);
-  expect(showNotification).toHaveBeenCalledExactlyOnceWith({ title: 'Plan', body });
+  // In place of whatever the desktop says of this meeting.
+  const about = meetingNoticeOf('one');
+  expect(showNotification).toHaveBeenCalledExactlyOnceWith({ title: 'Plan', body, about });
   await tell('meeting_cancelled', { meeting_id: 'one' });
   expect(noticeStore.getState().aviso?.mensaje).toBe('La reunión ha terminado.');
   expect(showNotification).toHaveBeenCalledTimes(2);

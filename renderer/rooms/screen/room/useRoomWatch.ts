@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import { useEffect } from 'react';
-import { showErrorNotice, showNotification } from '../../../core/notices';
+import type { NoticeRequest } from '../../../../bridge';
+import { meetingNoticeOf, showErrorNotice, showNotification } from '../../../core/notices';
 import { useLatest, useTimeLimitWarning, watchMeetingEnd } from '../../session';
 import type { RoomViewProps } from './roomViewProps';
 
@@ -12,9 +13,11 @@ export function useRoomWatch({ meetingId, title, session, onLeave }: RoomViewPro
     () =>
       watchMeetingEnd(meetingId, (isTimeUp) => {
         const { title, onLeave } = latest.current;
-        if (isTimeUp) tellEnd(title, i18next.t('meetings.timeLimit.endedBody'));
+        // The main window tells of a cancelled one, too.
+        const about = meetingId && meetingNoticeOf(meetingId);
+        if (isTimeUp) tellEnd({ title, body: i18next.t('meetings.timeLimit.endedBody'), about });
         // A guest's page says so by itself.
-        else if (!isGuest) tellEnd(title, i18next.t('guest.lobbyEnded'));
+        else if (!isGuest) tellEnd({ title, body: i18next.t('guest.lobbyEnded'), about });
         onLeave({ ended: true });
       }),
     [meetingId, isGuest, latest],
@@ -26,7 +29,7 @@ export function useRoomWatch({ meetingId, title, session, onLeave }: RoomViewPro
 }
 
 /** On the desktop, too: a meeting's own window closes at once, and takes its notice along. */
-function tellEnd(title: string, body: string): void {
-  showErrorNotice(body);
-  void showNotification({ title, body });
+function tellEnd(notice: NoticeRequest): void {
+  showErrorNotice(notice.body);
+  void showNotification(notice);
 }
