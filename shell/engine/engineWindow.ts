@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { EventChannel, PagePacket } from '../../bridge';
 import type { Remover, ShellWindow, WindowEvents, WindowOptions } from '../desktopShell';
 import { createListeners } from '../listeners';
@@ -28,6 +29,7 @@ const CRASH_PAUSE_MS = 5000;
 const LONGEST_CLOSE_MS = 3000;
 /** After a monitor has come or gone, its desktop takes half of this. */
 const SCREEN_KNOWN_AFTER_MS = 1000;
+const PLACED_AGAIN_AFTER_MS = 100;
 
 export class EngineWindow implements ShellWindow {
   readonly id: number;
@@ -171,7 +173,7 @@ export class EngineWindow implements ShellWindow {
     const { background } = this.options;
     this.#page = page;
     this.#watchPage(page);
-    if (this.isVisible()) this.#place();
+    this.#place();
     if (background) {
       const color = parseColour(background);
       this.#tellPage(() => session.send('Emulation.setDefaultBackgroundColorOverride', { color }));
@@ -409,15 +411,26 @@ export class EngineWindow implements ShellWindow {
     });
   }
 
-  /** Once, and not before it is shown: the engine refuses to change a window that it takes for minimised. */
+  /**
+   * Once, and not before it is shown: the engine refuses to change a window that it takes for minimised. One that
+   * the desktop shows for just a moment on its way there doesn't take its size either.
+   */
   #place(): void {
-    if (this.#isPlaced || !this.#page || this.isMinimized()) return;
-    this.#isPlaced = true;
-    this.#tellPage((page) =>
-      page.place(this.options).catch(() => {
-        this.#isPlaced = false;
-      }),
-    );
+    if (this.#isPlaced || !this.isVisible() || this.isMinimized()) return;
+    this.#tellPage(async (page) => {
+      this.#isPlaced = true;
+      let isLost = false;
+      const lose = () => {
+        isLost = true;
+      };
+      const stopWatching = this.on('minimize', lose);
+      await page.place(this.options).catch(lose);
+      stopWatching();
+      if (!isLost) return;
+      await pause(PLACED_AGAIN_AFTER_MS);
+      this.#isPlaced = false;
+      this.#place();
+    });
   }
 
   /** A page that goes by itself is not asked whether it may, as it is before its window closes. */
