@@ -45,6 +45,7 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   syncService.olvidarLaSesion();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
@@ -251,7 +252,6 @@ it.each([
   expect(syncService.getState().isSyncing).toBe(false);
   expect(await run).toBe(isWhole);
   expect(tokenOf('ana')).toBe(isWhole ? 't1' : null);
-  vi.useRealTimers();
 });
 
 it('runs once at a time', async () => {

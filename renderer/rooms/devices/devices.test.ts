@@ -69,6 +69,7 @@ beforeEach(() => {
   );
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
@@ -138,7 +139,6 @@ describe('devices', () => {
     await act(() => vi.advanceTimersByTimeAsync(2000));
     expect(shown.current.inputs.map(({ label }) => label)).toEqual(['Headset', 'Wireless']);
     await unmount();
-    vi.useRealTimers();
   });
 });
 

@@ -17,6 +17,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   rooms.length = 0;
 });
@@ -148,7 +149,6 @@ it('joins once more when the connection breaks meanwhile, but not where it is re
   // Neither of the broken attempt, nor when the person leaves.
   expect(onDisconnected).not.toHaveBeenCalled();
   await unmount();
-  vi.useRealTimers();
 });
 
 it('says after half a minute that nothing gets through, however long each try takes', async () => {
@@ -165,7 +165,6 @@ it('says after half a minute that nothing gets through, however long each try ta
   expect([rooms.length, call().isConnecting]).toEqual([2, false]);
   expect(call().error).toBe('No se ha podido conectar. Inténtalo otra vez.');
   await unmount();
-  vi.useRealTimers();
 });
 
 describe('over another network', () => {
