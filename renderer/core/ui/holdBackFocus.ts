@@ -1,5 +1,5 @@
 import { desktopApi, hasDesktop } from '../desktop';
-import { CONTROL } from './heedPresses';
+import { CONTROL } from './pressed';
 
 /** The message follows the keyboard: a press just before it was meant for this window. */
 const MEANT_FOR_US_MS = 1000;
