@@ -31,8 +31,8 @@ const VIRTUAL_DESKTOP = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 
 const PACKING = { xz: 'xz-utils' };
 
 /**
- * People write in these from the first greeting on; without the fonts they are boxes. By letters that no other font
- * has along with them: the one that comes with document viewers knows of all Korean just the first and the last.
+ * People write in these from the first greeting on; without the fonts they are boxes. Each is found by letters
+ * that no other font has together: the one that comes with document viewers has Korean's first and last alone.
  */
 export const FONTS = {
   'fonts-noto-color-emoji': ':charset=1f600:color=true',
@@ -254,8 +254,8 @@ function giveSignsOfLife() {
 }
 
 /**
- * The database module compiles against them. Where they came with Node.js, nothing is downloaded, and what somebody
- * has set for another version of it counts for nothing.
+ * The database module compiles against them. Where they came with Node.js, nothing is downloaded, and what
+ * somebody has set for another version of it counts for nothing.
  */
 function nodeHeaders() {
   const folder = join(dirname(process.execPath), '..');

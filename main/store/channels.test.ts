@@ -439,10 +439,10 @@ describe('the account', () => {
     expect(files.currentAccount()).toBe(null);
   });
 
-  it('says that the disk is full when the engine has no room for its own file', async () => {
+  it('says that the disk is full also when only the file beside the database has no room', async () => {
     await ask('db-open-for-user', 'bea');
     await ask('db-cerrar-la-de-esta-cuenta');
-    // Such a limit stops it in the same way. The database itself is there already.
+    // This limit stops SQLite as a full disk does. The database itself is there already.
     const allowFiles = (size: string) =>
       execFileSync('prlimit', [`--pid=${process.pid}`, `--fsize=${size}:`]);
     allowFiles('1000');

@@ -172,7 +172,7 @@ function failed(label: string, error: unknown): BridgeFailure {
   return { success: false, error: text };
 }
 
-/** Beside an open database lies a file that the engine begins by itself. What keeps it from that, it doesn't say. */
+/** SQLite keeps a further file beside an open database. Where that doesn't fit, it speaks of no full disk. */
 function isForWantOfSpace(error: unknown): boolean {
   return (error as { code?: unknown }).code === 'SQLITE_IOERR_SHMSIZE';
 }

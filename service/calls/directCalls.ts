@@ -53,7 +53,7 @@ interface Needs extends CallTimes {
   isElsewhere(userId: string): boolean;
   /** Whether they talk in one with another device. */
   talksElsewhere(device: Device): boolean;
-  /** It keeps them from no call, but could be heard in it. */
+  /** A talk with somebody beside them, at another device, prevents no call, but could be heard in it. */
   endInPersonElsewhere(device: Device): void;
 }
 

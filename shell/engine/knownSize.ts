@@ -7,14 +7,14 @@ export interface Size {
 export interface KnownSize {
   /** As the person has left the window. */
   wish: Size;
-  /** What there was of it at this scale, which can have too little room. */
-  left: Size;
+  /** As large as it was at this scale, which can have too little room. */
+  real: Size;
   scale: number;
 }
 
 /**
- * Whether the desktop itself has given the window a size at the new scale, as many do with every window: as large
- * as before, cut to the screen, or as it was the last time at this scale. The others leave it its pixels.
+ * Whether the desktop itself has given the window a size at the new scale, as many do with every window: as
+ * large as before, cut to the screen, or as it was the last time at this scale. The others leave it its pixels.
  */
 export function isKeptByDesktop(
   before: KnownSize,
@@ -23,12 +23,12 @@ export function isKeptByDesktop(
   /** The most that there is room for. Some desktops tell it in the measure of the scale before. */
   wanted: Size,
 ): boolean {
-  const { wish, left } = before;
+  const { wish, real } = before;
   // GNOME can reckon its own title bar at the scale before.
   if (isSame(wanted, wish) && !isSame(now, wish) && isSame(now, wish, TITLE_BAR_HEIGHT))
     return false;
   const hasMorePixels = SIDES.some(
-    (side) => now[side] * scale > left[side] * before.scale + ROUNDING,
+    (side) => now[side] * scale > real[side] * before.scale + ROUNDING,
   );
   if (hasMorePixels) return true;
   // The smallest size of the scale before can have held it up.

@@ -132,7 +132,7 @@ const sessionPlace = (profile: string) => join(profile, 'Default', 'Sessions');
 
 const TMPFS = 0x01021994;
 
-/** Null where there is no such place, or nothing may be written there, as in that of somebody else after "su". */
+/** Null where there is no such place, or it is somebody else's, as after "su". */
 async function makeFolderInMemory(): Promise<string | null> {
   const memory = process.env.XDG_RUNTIME_DIR || '/dev/shm';
   const system = await statfs(memory).catch(() => null);

@@ -6,8 +6,8 @@ const NEXT_LOOK_MS = 50;
 const DROPPED_AFTER_MS = 300;
 
 /**
- * GNOME has the frame made by another program, and shows the window once that is there. A window that was taken back
- * meanwhile never gets one, until it comes anew. False at once on other desktops.
+ * GNOME has the frame made by another program, and shows the window once that is there. A window that was
+ * taken back meanwhile never gets one, until it comes anew. False at once on other desktops.
  */
 export async function lacksFrame(x: XConnection, window: number): Promise<boolean> {
   const giveUpAtMs = performance.now() + LONGEST_FRAMING_MS;
