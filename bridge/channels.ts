@@ -45,6 +45,9 @@ export const KEY_STORE_LOCKED = 'LLAVERO_CERRADO';
 /** The same, but nobody can open it: the desktop's key store is switched off, or there is none any more. */
 export const KEY_STORE_MISSING = 'SIN_LLAVERO';
 
+/** An event of the page's `window`: the sound server has started anew, and all that played is silent. */
+export const SOUND_RENEWED_EVENT = 'sound-renewed';
+
 /** The window already existed and was brought to the front instead. */
 export interface Opened {
   alreadyOpen?: boolean;

@@ -27,8 +27,5 @@ export interface RuntimeSettings {
   allowListedAccounts: string[];
 }
 
-/** The window's event after which nothing is heard any more of what played until then. */
-export const SOUND_RENEWED_EVENT = 'sound-renewed';
-
 /** Name of the page's `meta` element whose content is the record as JSON. */
 export const SETTINGS_META_NAME = 'tavio-settings';
