@@ -267,6 +267,14 @@ describe('the audio', () => {
     expect(download.mock.calls.map(([address]) => address)).not.toContain('https://spy.org/a');
   });
 
+  it('is not said to be missing before it is saved', async () => {
+    await show({ is_local: 1, file_id: null, file_url: null });
+    expect(text()).not.toContain('No se pudo');
+    await act(async () => change({ message: { ...NOTE, file_local_path: '/data/media_files/a' } }));
+    await pass(0);
+    expect(playButtons()[0]).toHaveProperty('disabled', false);
+  });
+
   it('comes from this computer, else from the service', async () => {
     const file_local_path = '/data/media_files/ana/voice.mp3';
     await show({ file_local_path });

@@ -67,6 +67,8 @@ async function findVoiceAudio(message: VoiceFile, onDownload: () => void): Promi
   const { file_local_path, file_url, file_id, group_id } = message;
   const local = await findLocally(file_local_path, 'archivo local');
   if ('file' in local) return local;
+  // One's own is shown a moment before it is saved.
+  if (!file_local_path && !file_url && !file_id) return { missing: null };
   onDownload();
   let answer = await fetchServerFile(file_url, group_id);
   if (!answer.ok && answer.reason === 'not-ours' && file_id) {
