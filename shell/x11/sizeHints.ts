@@ -1,3 +1,5 @@
+import type { XConnection } from './connection';
+
 /** `WM_NORMAL_HINTS` is 18 numbers: flags first, then one or two for each thing that a flag names. */
 const HINTS_LENGTH = 18 * 4;
 const MIN_SIZE = { flag: 16, offset: 20 };
@@ -12,6 +14,11 @@ export function withMinSize(hints: Buffer, width: number, height: number): Buffe
 /** The same hints for a window whose place is that of its content, and not that of its frame. */
 export function withPlaceOfContent(hints: Buffer): Buffer {
   return withHint(hints, GRAVITY, [STATIC]);
+}
+
+export function writeSizeHints(x: XConnection, window: number, hints: Buffer): void {
+  const { WM_NORMAL_HINTS, WM_SIZE_HINTS } = x.atoms;
+  x.client.ChangeProperty(0, window, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints);
 }
 
 function withHint(hints: Buffer, hint: typeof MIN_SIZE, values: readonly number[]): Buffer {
