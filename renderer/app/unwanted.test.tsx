@@ -13,7 +13,14 @@ import {
 import { fakeCallWindow } from '../calls/testing/fakeCallWindow';
 import { i18nReady } from '../core/language';
 import { AuthStore, markTokenRestored } from '../core/session';
-import { fakeMicrophone, fakeService, openScreen, render, signInAs } from '../core/testing';
+import {
+  fakeMicrophone,
+  fakePower,
+  fakeService,
+  openScreen,
+  render,
+  signInAs,
+} from '../core/testing';
 import { PhoneNumbersScreen } from '../phone';
 import { type RoomSession, RoomView } from '../rooms';
 import { FakeRoom } from '../rooms/testing/fakeRoom';
@@ -49,7 +56,7 @@ type Screen = Awaited<ReturnType<typeof openScreen>>;
 let screen: Screen;
 let service: ReturnType<typeof fakeService>;
 let callWindow: ReturnType<typeof fakeCallWindow>;
-let fallAsleep: Set<() => void>;
+const power = fakePower();
 let toggleMute: Set<() => void>;
 let isSilent: boolean;
 let devices: object[];
@@ -153,7 +160,6 @@ beforeEach(() => {
   fakeMicrophone();
   devices = [MICROPHONE];
   Object.assign(navigator.mediaDevices, { enumerateDevices: async () => devices });
-  fallAsleep = new Set();
   toggleMute = new Set();
   isSilent = false;
   callWindow = fakeCallWindow();
@@ -163,7 +169,7 @@ beforeEach(() => {
     showNotification: async ({ body }: { body: string }) => {
       isSilent ||= body === texts.call.microphoneFailed;
     },
-    system: { onSystemSuspended: listenIn(fallAsleep), onSystemResumed: () => () => {} },
+    system: power.system,
     localTranslationWindow: {
       onToggleMute: listenIn(toggleMute),
       onEndSession: () => () => {},
@@ -235,7 +241,10 @@ interface Situation {
 }
 
 const SITUATIONS: Record<string, Situation> = {
-  'who has closed the laptop': { happens: () => tell(fallAsleep), isHeard: false },
+  'who has closed the laptop': {
+    happens: () => act(async () => power.fallAsleep()),
+    isHeard: false,
+  },
   'whose voice a reconnection has lost': {
     happens: () => reconnect(() => {}),
     isHeard: true,

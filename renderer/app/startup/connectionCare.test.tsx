@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
-import { render } from '../../core/testing';
+import { fakePower, render } from '../../core/testing';
 import { useConnectionCare } from './connectionCare';
 
-/** What the desktop tells the window, and who listens. */
-const power = { sleep: new Set<() => void>(), wake: new Set<() => void>() };
+const power = fakePower();
 const steps: string[] = [];
 let callsAreBack: (isBack: boolean) => void;
 let page: Awaited<ReturnType<typeof render>>;
@@ -14,19 +13,9 @@ function Window({ isSignedIn = true }) {
   return null;
 }
 
-const tell = (listeners: Set<() => void>) => {
-  for (const listener of listeners) listener();
-};
-const listenTo = (listeners: Set<() => void>) => (listener: () => void) => {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-};
-
 beforeEach(async () => {
   vi.stubGlobal('fetch', async () => new Response());
-  vi.stubGlobal('desktopApi', {
-    system: { onSystemSuspended: listenTo(power.sleep), onSystemResumed: listenTo(power.wake) },
-  });
+  vi.stubGlobal('desktopApi', { system: power.system });
   vi.spyOn(callSocketService, 'disconnect').mockImplementation(() => void steps.push('no calls'));
   vi.spyOn(messagingSocketService, 'disconnect').mockImplementation(
     () => void steps.push('no messages'),
@@ -51,12 +40,9 @@ afterEach(async () => {
 });
 
 it('hangs up before the computer sleeps, and opens both lines once it is awake or has a network again', async () => {
-  tell(power.sleep);
+  power.fallAsleep();
   expect(steps).toEqual(['no calls', 'no messages']);
-  for (const tellOfNews of [
-    () => tell(power.wake),
-    () => window.dispatchEvent(new Event('online')),
-  ]) {
+  for (const tellOfNews of [power.wakeUp, () => window.dispatchEvent(new Event('online'))]) {
     steps.length = 0;
     tellOfNews();
     expect(steps).toEqual(['no calls', 'no messages', 'calls']);
@@ -66,10 +52,10 @@ it('hangs up before the computer sleeps, and opens both lines once it is awake o
 });
 
 it('begins anew when the computer went back to sleep before the lines were there', async () => {
-  tell(power.wake);
+  power.wakeUp();
   const firstCallsAreBack = callsAreBack;
-  tell(power.sleep);
-  tell(power.wake);
+  power.fallAsleep();
+  power.wakeUp();
   steps.length = 0;
   firstCallsAreBack(false);
   callsAreBack(true);
@@ -78,9 +64,9 @@ it('begins anew when the computer went back to sleep before the lines were there
 
 it('leaves the lines alone once the person has gone', async () => {
   await page.unmount();
-  tell(power.wake);
+  power.wakeUp();
   window.dispatchEvent(new Event('online'));
-  expect([steps, power.sleep.size]).toEqual([[], 0]);
+  expect([steps, power.countListeners()]).toEqual([[], 0]);
 });
 
 it('lets no later request wait on a connection from before, also while nobody is signed in', async () => {
@@ -91,7 +77,7 @@ it('lets no later request wait on a connection from before, also while nobody is
   });
   await page.unmount();
   page = await render(<Window isSignedIn={false} />);
-  tell(power.wake);
+  power.wakeUp();
   // The engine keeps six for requests with cookies, and as many for those without.
   expect(requests).toHaveLength(12);
   const isClosed = () => requests.every(({ signal }) => signal?.aborted);

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { callSocketService, messagingSocketService } from '../../core/sockets';
-import { fakeService, render } from '../../core/testing';
+import { fakePower, fakeService, render } from '../../core/testing';
 import { CallWindow } from './CallWindow';
 import { MeetingWindow } from './MeetingWindow';
 
 const LINES = { calls: callSocketService, messages: messagingSocketService };
-const listeners = new Set<() => void>();
+const power = fakePower();
 const opened: string[] = [];
 
 beforeEach(() => {
@@ -21,13 +21,7 @@ beforeEach(() => {
   vi.stubGlobal('desktopApi', {
     callWindow: { getData: async () => null, onCallWindowClosed: never },
     meetingWindow: { getData: async () => null, onWindowClosed: never },
-    system: {
-      onSystemSuspended: never,
-      onSystemResumed(listener: () => void) {
-        listeners.add(listener);
-        return () => listeners.delete(listener);
-      },
-    },
+    system: power.system,
   });
 });
 
@@ -44,9 +38,9 @@ it.each([
   'has the lines of the window of %s opened anew when they are dead, and no others',
   async (_name, Window, lines) => {
     const page = await render(<Window />);
-    for (const tell of listeners) tell();
+    power.wakeUp();
     await vi.waitFor(() => expect(opened).toEqual(lines));
     await page.unmount();
-    expect(listeners.size).toBe(0);
+    expect(power.countListeners()).toBe(0);
   },
 );

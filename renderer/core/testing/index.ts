@@ -1,4 +1,5 @@
 export { fakeMicrophone } from './fakeMicrophone';
+export { fakePower } from './fakePower';
 export { fakeService, type Reply } from './fakeService';
 export { keepInFront } from './keepInFront';
 export { makeToken } from './makeToken';
