@@ -83,6 +83,7 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
   let untold: (keyof NativeWindowEvents)[] | null = [];
   let state = HIDDEN_WINDOW;
   let isFocused = false;
+  let timesFocused = 0;
   let isDestroyed = false;
   /** What the window is to be when it shows again, such as maximised. */
   let statesBeforeHiding: number[] = [];
@@ -140,6 +141,7 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
   function setFocused(now: boolean): void {
     if (now === isFocused || isDestroyed) return;
     isFocused = now;
+    if (now) timesFocused += 1;
     tell(now ? 'focus' : 'blur');
     changes.fire('change');
   }
@@ -330,12 +332,16 @@ export function watchNativeWindow(x: XConnection, id: number): WatchedWindow {
         }
       }),
 
-    focus: (options) =>
-      inOrder(async () => {
+    focus(options) {
+      const timesBefore = timesFocused;
+      return inOrder(async () => {
         if (state.phase === 'hidden') return;
+        // It has had the keyboard meanwhile, and the person has gone elsewhere.
+        if (!options?.insists && !isFocused && timesFocused > timesBefore) return;
         await activate();
         if (options?.insists) void insist();
-      }),
+      });
+    },
 
     setMinSize: (width, height) =>
       inOrder(async () => {

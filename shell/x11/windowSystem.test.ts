@@ -157,7 +157,7 @@ describe('the windows of the engine', () => {
     const window = await open({ hidden: true });
     expect(window.isVisible).toBe(false);
     expect(await isOnScreen(window)).toBe(false);
-    expect(other.isFocused).toBe(true);
+    await vi.waitFor(() => expect(other.isFocused).toBe(true));
     // The page reads here that it is not seen.
     const states = await application.x.readNumbers(window.id, '_NET_WM_STATE');
     expect(states).toEqual([application.x.atoms._NET_WM_STATE_HIDDEN]);
@@ -191,6 +191,22 @@ describe('the windows of the engine', () => {
     await vi.waitFor(() => expect(window.isFocused).toBe(true));
     const times = requests.map(([_source, time]) => time ?? 0);
     expect(Math.min(...times)).toBeGreaterThan(0);
+  });
+
+  it('leave the keyboard to who takes it as soon as they are back', async () => {
+    const { x } = application;
+    const window = await open({ hidden: false });
+    const other = await open({ hidden: false });
+    await window.hide();
+    const requests = recordRequests(window, '_NET_ACTIVE_WINDOW');
+    window.on('focus', () => void other.focus());
+    void window.show();
+    void window.focus();
+    // Both connections have an answer by then, and so all that was sent before.
+    await window.setMinSize(100, 100);
+    await x.ask((done) => x.client.GetInputFocus(done));
+    expect(requests).toHaveLength(1);
+    await vi.waitFor(() => expect(other.isFocused).toBe(true));
   });
 
   it('are minimised also when the engine calls them forward at the same moment', async () => {
