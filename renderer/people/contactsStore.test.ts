@@ -51,6 +51,23 @@ describe('loading the contacts', () => {
     expect(state()).toMatchObject({ contacts: [{ odooId: 'bens-friend' }], isLoading: false });
   });
 
+  it('keeps who was added while an older answer was on its way', async () => {
+    const answers = answerLater('GET /contacts');
+    service.replies['POST /contacts'] = {
+      body: { data: { id: 'row-bea', user: { id: 'bea', username: 'bea' } } },
+    };
+    const loading = state().loadContacts();
+    await state().addContact('bea');
+    answers[0]?.(listOf('carl'));
+    await vi.waitFor(() => expect(answers).toHaveLength(2));
+    answers[1]?.(listOf('bea', 'carl'));
+    await loading;
+    expect(state()).toMatchObject({
+      contacts: [{ odooId: 'bea' }, { odooId: 'carl' }],
+      isLoading: false,
+    });
+  });
+
   it('tells of a failure and can be tried again', async () => {
     await state().loadContacts();
     expect(state()).toMatchObject({ error: 'Get contacts failed: 404', isLoading: false });

@@ -243,10 +243,8 @@ async function readContacts(): Promise<void> {
   const isSameAccount = watchAccount();
   set({ isLoading: true, error: null });
   try {
-    const contacts = await contactsService.getContacts();
-    if (!isSameAccount()) return;
-    takeContacts(contacts);
-    set({ isLoading: false });
+    await takeLatestContacts(isSameAccount);
+    if (isSameAccount()) set({ isLoading: false });
   } catch (error) {
     if (!isSameAccount()) return;
     const text = asFailure(error).message || i18next.t('contacts.errors.loadFailed');
@@ -254,7 +252,17 @@ async function readContacts(): Promise<void> {
   }
 }
 
-function takeContacts(contacts: Contact[]): void {
+async function takeLatestContacts(isSameAccount: () => boolean): Promise<void> {
+  const idsOf = (contacts: Contact[]) => contacts.map(({ id }) => id).join();
+  const before = idsOf(get().contacts);
+  const contacts = await contactsService.getContacts();
+  if (!isSameAccount()) return;
+  // Somebody was added or removed meanwhile, of whom the answer may not know yet.
+  const now = idsOf(get().contacts);
+  if (now !== before && now !== idsOf(contacts)) {
+    contactsService.invalidateCache();
+    return takeLatestContacts(isSameAccount);
+  }
   const { presenciaEnLinea } = get();
   set({ contacts: applyOnlineOverlay(contacts, presenciaEnLinea), areContactsKnown: true });
 }
@@ -285,17 +293,9 @@ function renewContacts(): void {
 }
 
 async function readContactsAgain(): Promise<void> {
-  const isSameAccount = watchAccount();
   contactsService.invalidateCache();
-  const idsOf = (contacts: Contact[]) => contacts.map(({ id }) => id).join();
-  const before = idsOf(get().contacts);
   try {
-    const contacts = await contactsService.getContacts();
-    if (!isSameAccount()) return;
-    // Somebody was added or removed meanwhile, of whom the answer may not know yet.
-    const now = idsOf(get().contacts);
-    if (now !== before && now !== idsOf(contacts)) return readContactsAgain();
-    takeContacts(contacts);
+    await takeLatestContacts(watchAccount());
   } catch (error) {
     logger.contacts.warn('👤 [ContactsStore] Los contactos se quedan como estaban:', error);
   }
