@@ -1,4 +1,5 @@
 import { act } from 'react';
+import { type NavigateFunction, useNavigate } from 'react-router';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import spanish from '../../../locales/es.json';
 import { i18nReady } from '../../core/language';
@@ -21,6 +22,7 @@ const JONAS = { id: 'jonas', username: 'jonasweber', display_name: 'Jonas Weber'
 
 let service: ReturnType<typeof fakeService>;
 let screen: OpenedScreen;
+let goTo: NavigateFunction;
 
 beforeAll(() => i18nReady);
 
@@ -42,8 +44,12 @@ afterEach(async () => {
   vi.unstubAllGlobals();
 });
 
+const Screen = () => {
+  goTo = useNavigate();
+  return <ContactsScreen onCall={async () => {}} />;
+};
 const open = async () => {
-  screen = await openScreen(<ContactsScreen onCall={async () => {}} />);
+  screen = await openScreen(<Screen />);
 };
 
 it('looks once for what was typed, and makes a friend of whom it finds', async () => {
@@ -104,6 +110,20 @@ it('moves nobody down for frequent contacts that come late, and shows them the n
   await screen.unmount();
   await open();
   await screen.reads('Jonas Weber');
+});
+
+it('shows who was just added elsewhere, also when the person goes to the list from the list itself', async () => {
+  const ofService = (...users: object[]) => {
+    const data = users.map((user, place) => ({ id: `row-${place}`, user }));
+    service.replies['GET /contacts'] = { body: { data } };
+  };
+  await ContactsStore.getState().loadContacts();
+  ofService(HARUKA, JONAS);
+  await open();
+  await screen.reads('Jonas Weber');
+  ofService(HARUKA, JONAS, { id: 'mira', username: 'mira' });
+  await act(async () => goTo('/here'));
+  await screen.reads('mira');
 });
 
 it('finds own contacts by a few letters, without asking the service', async () => {

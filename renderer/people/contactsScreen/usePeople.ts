@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLocation } from 'react-router';
 import { soughtName } from '../contact';
-import { MIN_QUERY_LENGTH } from '../contactsService';
+import { contactsService, MIN_QUERY_LENGTH } from '../contactsService';
 import { ContactsStore } from '../contactsStore';
 
 const SEARCH_DELAY_MS = 300;
@@ -24,6 +25,8 @@ export function usePeople(search: string): { isWaiting: boolean; reload: () => v
 
   const read = () => {
     setIsReading(true);
+    // Nobody tells of those whom the person added with another device.
+    contactsService.invalidateCache();
     void ContactsStore.getState()
       .loadContacts()
       .then(() => setIsReading(false));
@@ -37,13 +40,15 @@ export function usePeople(search: string): { isWaiting: boolean; reload: () => v
     if (latestSearch.current === search) setAnsweredSearch(search);
   };
 
+  // Whoever goes to the list once more, from the list itself, wants to see what is new.
+  const { key: visit } = useLocation();
   // Before the first drawing, which would show the people of the last visit for a moment.
-  useLayoutEffect(read, []);
-  useEffect(() => {
-    const { loadFrequentContacts, setupSocketListeners } = ContactsStore.getState();
-    void loadFrequentContacts();
-    return setupSocketListeners();
-  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit reads once.
+  useLayoutEffect(() => {
+    read();
+    void ContactsStore.getState().loadFrequentContacts();
+  }, [visit]);
+  useEffect(() => ContactsStore.getState().setupSocketListeners(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each text is looked for once.
   useEffect(() => {
     const timer = setTimeout(look, SEARCH_DELAY_MS);
