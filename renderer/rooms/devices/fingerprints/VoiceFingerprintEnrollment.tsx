@@ -127,6 +127,8 @@ function RecordStep({ error, onError, onRecorded }: RecordStepProps) {
 
   const stop = () => {
     clearInterval(timer.current);
+    // This step may stay, when there is nothing to save.
+    setProgress(null);
     onRecorded(service.stopRecording());
   };
 
@@ -146,7 +148,7 @@ function RecordStep({ error, onError, onRecorded }: RecordStepProps) {
     timer.current = setInterval(() => {
       const seconds = (performance.now() - startedAt) / 1000;
       setProgress(Math.min(seconds / RECORDING_SECONDS, 1));
-      if (seconds >= RECORDING_SECONDS) stop();
+      if (seconds >= RECORDING_SECONDS || !service.isRecording()) stop();
     }, TICK_MS);
   };
 

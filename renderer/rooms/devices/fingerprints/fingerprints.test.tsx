@@ -112,6 +112,25 @@ describe('recording a fingerprint', () => {
     await unmount();
   });
 
+  it.each(['by itself', 'by a press'])(
+    'ends %s where its microphone goes, saves nothing of it, and can begin anew',
+    async (end) => {
+      service.replies[`POST ${PATH}`] = { body: { data: MINE } };
+      const { text, press, pass, unmount } = await enroll();
+      await pass(3800);
+      microphone.lose();
+      if (end === 'by a press') await press('7s restantes');
+      else await pass(100);
+      expect(text()).toContain(texts.call.deviceError);
+      expect(service.requests).toEqual([]);
+      await press('Pulsa para empezar a grabar');
+      expect(text()).not.toContain(texts.call.deviceError);
+      await pass(10_000);
+      expect(service.requests).toHaveLength(1);
+      await unmount();
+    },
+  );
+
   it('leaves no microphone open when the dialog goes', async () => {
     const { unmount } = await enroll();
     expect(microphone.isOpen).toBe(true);

@@ -1,3 +1,4 @@
+import i18next from 'i18next';
 import { AUDIO_CONFIG } from '../../../core/constants';
 import { logger } from '../../../core/log';
 import {
@@ -48,10 +49,12 @@ export function createFingerprintRecording() {
       }
     },
 
+    /** Rejects where the microphone has gone: what was said until then is too little to know a voice by. */
     async stopRecording(): Promise<Blob> {
       if (!open) throw new Error('No recording in progress');
       const { mediaRecorder, audioChunks } = open;
       try {
+        if (mediaRecorder.state === 'inactive') throw new Error(i18next.t('call.deviceError'));
         await stopRecorder(mediaRecorder);
         return new Blob(audioChunks, { type: chooseRecordingType() });
       } finally {
