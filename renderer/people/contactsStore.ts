@@ -288,7 +288,8 @@ function readAgain(): void {
   renewContacts();
 }
 
-function renewContacts(): void {
+/** The list stays as it is until there is a newer one. */
+export function renewContacts(): void {
   renewal = readContactsAgain();
 }
 

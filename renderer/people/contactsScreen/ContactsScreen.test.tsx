@@ -121,9 +121,12 @@ it('shows who was just added elsewhere, also when the person goes to the list fr
   ofService(HARUKA, JONAS);
   await open();
   await screen.reads('Jonas Weber');
+  const [row] = screen.container.getElementsByClassName('contact-row');
   ofService(HARUKA, JONAS, { id: 'mira', username: 'mira' });
   await act(async () => goTo('/here'));
   await screen.reads('mira');
+  // It was there all the while, or they would have lost their place in it.
+  expect(row?.isConnected).toBe(true);
 });
 
 it('finds own contacts by a few letters, without asking the service', async () => {

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
 import { soughtName } from '../contact';
 import { contactsService, MIN_QUERY_LENGTH } from '../contactsService';
-import { ContactsStore } from '../contactsStore';
+import { ContactsStore, renewContacts } from '../contactsStore';
 
 const SEARCH_DELAY_MS = 300;
 
@@ -40,14 +40,15 @@ export function usePeople(search: string): { isWaiting: boolean; reload: () => v
     if (latestSearch.current === search) setAnsweredSearch(search);
   };
 
-  // Whoever goes to the list once more, from the list itself, wants to see what is new.
-  const { key: visit } = useLocation();
   // Before the first drawing, which would show the people of the last visit for a moment.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit reads once.
-  useLayoutEffect(() => {
-    read();
+  useLayoutEffect(read, []);
+  // Whoever goes to the list once more, from the list itself, keeps it until the newer one is there.
+  const { key: visit } = useLocation();
+  const [firstVisit] = useState(visit);
+  useEffect(() => {
+    if (visit !== firstVisit) renewContacts();
     void ContactsStore.getState().loadFrequentContacts();
-  }, [visit]);
+  }, [visit, firstVisit]);
   useEffect(() => ContactsStore.getState().setupSocketListeners(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each text is looked for once.
   useEffect(() => {
