@@ -16,7 +16,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const WAS_OPEN = 'Tavio was open already';
 const IN_FRONT = `${WAS_OPEN}; its window is in front now.`;
 
-/** Who wants Tavio to end is told of none that is open. */
+/** By an argument, or later by a signal. Of a Tavio that is open there is nothing to say then. */
 let isEnding = process.argv.includes(QUIT_ARGUMENT);
 
 // It loads texts and further windows from the build of its start, so nothing is built beneath it.
