@@ -133,8 +133,13 @@ function openClient(display: string): Promise<{ client: XClient; root: number }>
   return new Promise((resolve, reject) => {
     const client = x11.createClient({ display, shm: false }, (error, opened) => {
       const root = opened?.screen[0]?.root;
-      if (error || root === undefined) reject(error ?? new Error('The display has no screen'));
-      else resolve({ client: opened.client, root });
+      if (error || root === undefined) {
+        reject(error ?? new Error('The display has no screen'));
+        return;
+      }
+      // Each server gives the names numbers of its own, but the library keeps one list of them for all.
+      opened.client.atoms = { ...opened.client.atoms };
+      resolve({ client: opened.client, root });
     });
     // Requests about a window that has just gone fail as a matter of course.
     client.on('error', () => {});

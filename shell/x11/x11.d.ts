@@ -47,6 +47,8 @@ declare module 'x11' {
 
   export interface XClient extends EventEmitter {
     stream: Socket;
+    /** The numbers of names that are known already. */
+    atoms: Record<string, number>;
     AllocID(): number;
     InternAtom(onlyIfExists: boolean, name: string, done: Done<number>): void;
     GetProperty(
