@@ -77,6 +77,7 @@ export function openData(folder: string) {
   const { database } = file;
   database.exec(TABLES.join(''));
   file.addMissingColumn('meetings', 'passcode_made_at INTEGER');
+  file.addMissingColumn('meetings', 'was_held INTEGER NOT NULL DEFAULT 0');
   return {
     id: file.id,
     signingKey: file.signingKey,

@@ -14,6 +14,7 @@ export const MEETING_TABLES = `
     status TEXT NOT NULL,
     passcode_hash TEXT,
     passcode_made_at INTEGER,
+    was_held INTEGER NOT NULL DEFAULT 0,
     lobby_enabled INTEGER NOT NULL,
     guests_allowed INTEGER NOT NULL,
     translation_enabled INTEGER NOT NULL,
@@ -81,6 +82,8 @@ export interface Meeting extends MeetingSettings {
   join_code: string;
   organizer_id: string;
   status: MeetingStatus;
+  /** Since it began, several people have been there at once. */
+  was_held: number;
   passcode_hash: string | null;
   passcode_made_at: number | null;
   created_at: number;
@@ -111,7 +114,7 @@ export interface MeetingPerson {
 }
 
 type MeetingChanges = Partial<
-  MeetingSettings & Pick<Meeting, 'status' | 'passcode_hash' | 'passcode_made_at'>
+  MeetingSettings & Pick<Meeting, 'status' | 'was_held' | 'passcode_hash' | 'passcode_made_at'>
 >;
 type PersonChanges = Partial<Omit<MeetingPerson, 'meeting_id' | 'identity'>>;
 

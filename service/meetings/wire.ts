@@ -34,7 +34,7 @@ export function createWire({ data, avatarOf, joinUrl }: Needs) {
     nameOf,
 
     toMeeting(meeting: Meeting, viewerId: string) {
-      const { passcode_hash, organizer_id, subtitles_enabled, ...told } = meeting;
+      const { passcode_hash, organizer_id, subtitles_enabled, was_held, ...told } = meeting;
       return {
         ...told,
         organizer_user_id: organizer_id,
