@@ -35,6 +35,18 @@ it('lets a guest whose page was loaded anew in as the same person, until they ha
   expect((await loadPage()).readGuestPass(CODE, 'Zoe')).toBeUndefined();
 });
 
+it.each([
+  ['José', 'jose', true],
+  ['José', 'Jose\u0301', true],
+  ['Łukasz', 'LUKASZ', true],
+  ['Семён', 'семен', true],
+  ['Ana', 'Anna', false],
+  ['李明', '李红', false],
+  ['🦊🦊', '🐻🐻', false],
+])('takes %s and %s for the same name: %s', async (one, other, isSame) => {
+  expect((await loadPage()).isSameName(one, other)).toBe(isSame);
+});
+
 it('keeps no pass in the windows of members, nor reads what is none', async () => {
   sessionStorage.setItem(`tavio.guestPass.${CODE}`, '{"guestJwt":7}');
   expect((await loadPage()).guestPassFor(CODE)).toBeUndefined();
