@@ -81,7 +81,10 @@ it('plans a meeting with others, moves it, and calls it off', async () => {
   await page.keyboard.type('28');
   expect(await start.inputValue()).toBe(planned.replace(/-\d\dT/, '-28T'));
   await start.fill(planned);
-  await page.getByRole('checkbox', { name: 'ben' }).check();
+  // By the name beside the box, with a hand that moves meanwhile.
+  const name = page.locator('label').getByText('ben', { exact: true });
+  const [sourcePosition, targetPosition] = [2, 16].map((x) => ({ x, y: 8 }));
+  await name.dragTo(name, { sourcePosition, targetPosition });
   await page.getByPlaceholder('@').fill(EMAIL);
   await button(common.add).click();
   const chat = page.getByRole('radiogroup', { name: composer.chatControl });
