@@ -25,17 +25,22 @@ export function GroupDetails() {
 
 function OpenGroup({ groupId }: { groupId: string }) {
   const { group, isLoading, ...details } = useGroupDetails(groupId);
+  // Who leaves a group, or deletes it, is out of it before they are led away.
+  const [groupBeingLeft, setGroupBeingLeft] = useState<GroupRow | null>(null);
+  const shown = group ?? groupBeingLeft;
   if (isLoading) return <GroupDetailsLoading />;
-  return group ? <MemberView group={group} {...details} /> : <NotGroupMember />;
+  if (!shown) return <NotGroupMember />;
+  return <MemberView group={shown} onLeaving={setGroupBeingLeft} {...details} />;
 }
 
 type MemberViewProps = Omit<ReturnType<typeof useGroupDetails>, 'group' | 'isLoading'> & {
   group: GroupRow;
+  onLeaving: (group: GroupRow | null) => void;
 };
 
-function MemberView({ group, members, isAdmin, reload }: MemberViewProps) {
+function MemberView({ group, members, isAdmin, reload, onLeaving }: MemberViewProps) {
   const { t } = useTranslation();
-  const actions = useGroupActions(group, reload);
+  const actions = useGroupActions(group, reload, onLeaving);
   const membersWithCache = useMembersWithCache(group.id, members);
   const [open, setOpen] = useState<'add' | 'edit'>();
   const [question, setQuestion] = useState<Question>();
