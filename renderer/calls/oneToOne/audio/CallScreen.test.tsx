@@ -130,6 +130,18 @@ it.each([
   expect(endings()).toBe(rings ? 1 : 0);
 });
 
+it('is over as soon as the service says so, or would refuse its window to the next call', async () => {
+  const shown: unknown[] = [];
+  const observer = new MutationObserver((changes) => {
+    shown.push(...changes.map(({ oldValue }) => oldValue));
+  });
+  observer.observe(screen.container, { subtree: true, characterDataOldValue: true });
+  await say('call_ended');
+  observer.disconnect();
+  expect(shown).toEqual([texts.call.ringing]);
+  expect(screen.text()).toContain(texts.call.callEnded);
+});
+
 it('waits for somebody who comes back, and as long as its own connection is gone', async () => {
   await say('call_answered');
   await fill('ben');
