@@ -133,7 +133,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     if (settles(event)) void leave();
   });
   /** Whoever is called may be calling, too: as long as both ring, neither can be answered. */
-  const giveWay = useEffectEvent(({ call_session_id = '', caller_id }: Partial<RingingCall>) => {
+  const letOneRing = useEffectEvent(({ call_session_id = '', caller_id }: Partial<RingingCall>) => {
     const call = placedCall.current;
     if (!call || !isFollowed.current || !call_session_id || caller_id !== wanted.userId) return;
     if (!outlives(call.call_session_id, call_session_id)) void cancel();
@@ -147,7 +147,7 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
     const { status } = answer.data;
     if (status === 'active') enter({ ...answer.data, call_session_id });
     else if (status === 'rejected' || status === 'ended') giveUp({ call_session_id });
-    else giveWay((await callService.getRingingCall()) ?? {});
+    else letOneRing((await callService.getRingingCall()) ?? {});
   });
   useEffect(
     () =>
@@ -155,9 +155,9 @@ export function useStartingVideoCall(wanted: StartingVideoCallRouteState, media:
         call_answered: (event) => enter(event),
         call_rejected: (event) => giveUp(event),
         video_call_ended: (event) => giveUp(event),
-        incoming_call: (event) => giveWay(event),
-        incoming_call_direct: (event) => giveWay(event),
-        incoming_video_call: (event) => giveWay(event),
+        incoming_call: (event) => letOneRing(event),
+        incoming_call_direct: (event) => letOneRing(event),
+        incoming_video_call: (event) => letOneRing(event),
         connect: () => void catchUp(),
       }),
     [],
