@@ -79,3 +79,16 @@ it('lets a recording go on after the call of another window, but not while that 
   await vi.advanceTimersByTimeAsync(3000);
   expect(isPaused).toBe(false);
 });
+
+it('is over for other windows as soon as its page goes, also right after its end', async () => {
+  const [main, callWindow] = [await openWindow(), await openWindow()];
+  const end = callWindow.begin('call');
+  await vi.waitFor(() => expect(main.hasElsewhere('call')).toBe(true));
+  // What the page had still to do goes with it.
+  vi.useFakeTimers();
+  end();
+  vi.useRealTimers();
+  expect(main.hasElsewhere('call')).toBe(true);
+  window.dispatchEvent(new Event('pagehide'));
+  await vi.waitFor(() => expect(main.hasElsewhere('call')).toBe(false));
+});

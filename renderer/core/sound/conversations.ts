@@ -27,13 +27,15 @@ const HAND_OVER_MS = 200;
 
 /** By their names, which are the same in all windows. */
 const running = new Map<string, Conversation>();
+/** Those of this window, until the others are told that they are over. */
+const own = new Set<string>();
 const listeners = new Set<Listener>();
 const otherWindows = reachOtherWindows();
 learnOfOtherWindows().catch(() => {
   // Of the others nobody can tell here.
 });
 globalThis.addEventListener?.('pagehide', () => {
-  for (const [name, { isHere }] of running) if (isHere) tellOthers({ name, isOver: true });
+  for (const name of own) tellOthers({ name, isOver: true });
 });
 
 /**
@@ -46,6 +48,7 @@ export function beginConversation(kind: ConversationKind): () => void {
   const isOver = new Promise<void>((resolve) => {
     end = resolve;
   });
+  own.add(name);
   add(name, { kind, isHere: true });
   const held = navigator.locks?.request(name, async () => {
     tellOthers({ name });
@@ -58,7 +61,10 @@ export function beginConversation(kind: ConversationKind): () => void {
     // It still counts in this window.
   });
   return () => {
-    setTimeout(end, HAND_OVER_MS);
+    setTimeout(() => {
+      own.delete(name);
+      end();
+    }, HAND_OVER_MS);
     remove(name);
   };
 }
