@@ -8,7 +8,7 @@ import { signInAs } from '../../../core/testing';
 import { ContactsStore } from '../../../people';
 import { GroupsDB, MessagesDatabase } from '../../../store';
 import { fileService } from '../../files';
-import { noteRoomOnDisk } from '../../fullDisk';
+import { forgetConversations } from '../../forgetConversations';
 import { readMeetingConversations, replaceMeetingConversations } from '../../meetingChats';
 import { messageNotification, messagesService } from '../../messages';
 import { synchroniseSoon } from '../../neededFromAbove';
@@ -230,7 +230,7 @@ it('has a meeting fetched that the list lacks, unless a synchronisation could no
   expect(ask).toHaveBeenCalledTimes(3);
 });
 
-it('has fetched later what a full disk did not take, and says so once until there was room', async () => {
+it('has fetched later what a full disk did not take, and says so once to each person', async () => {
   const ask = vi.fn();
   synchroniseSoon.handIn(ask);
   const tell = vi.spyOn(notices, 'showErrorNotice').mockReturnValue();
@@ -251,7 +251,7 @@ it('has fetched later what a full disk did not take, and says so once until ther
   expect(tell).toHaveBeenCalledExactlyOnceWith(i18next.t('errors.diskFull'));
   expect(notify).toHaveBeenCalledOnce();
 
-  noteRoomOnDisk();
+  forgetConversations();
   hasFocus.mockReturnValue(true);
   await expect(hear('new_message', fromBea)).rejects.toThrow();
   expect(tell).toHaveBeenCalledTimes(2);
