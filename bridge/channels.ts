@@ -257,7 +257,7 @@ export interface Events {
   'notification-click': unknown;
   'presencia:escondida': boolean;
   'presencia:delante': boolean;
-  /** This window has the keyboard, though the person didn't go there. */
+  /** This window has the keyboard, or may get it any moment, though the person didn't go there. */
   'ventana:vino-sola': undefined;
   'call-window-closed': undefined;
   'meeting-window-closed': undefined;

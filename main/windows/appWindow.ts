@@ -15,7 +15,7 @@ export function createVisibleWindow(shell: DesktopShell, options: WindowOptions)
 export function createGuardedWindow(shell: DesktopShell, options: WindowOptions): ShellWindow {
   const window = shell.windows.create(options);
   guardNavigation(shell, window);
-  watchKeyboard(window);
+  watchKeyboard(shell, window);
   return window;
 }
 

@@ -1,4 +1,4 @@
-import type { ShellWindow } from '../../shell/desktopShell';
+import type { DesktopShell, ShellWindow } from '../../shell/desktopShell';
 
 /** The desktop gives the keyboard to another window within this time. */
 const DESKTOP_ACTS_WITHIN_MS = 1000;
@@ -12,7 +12,12 @@ let latest: { window: ShellWindow; at: number } | undefined;
  * Tells a window's page when that got the keyboard though nobody went there: the person may go on typing what
  * was meant for another window.
  */
-export function watchKeyboard(window: ShellWindow): void {
+export function watchKeyboard(shell: DesktopShell, window: ShellWindow): void {
+  // Before the keyboard comes: on a busy computer the next keys are sooner there than what is told after it.
+  window.on('close', () => {
+    if (!window.isFocused()) return;
+    for (const other of shell.windows.all()) if (other !== window) other.send('ventana:vino-sola');
+  });
   window.on('focus', () => {
     const at = performance.now();
     latest = { window, at };

@@ -47,6 +47,21 @@ it('gives them back to whoever goes away and comes themselves', () => {
   expect(document.activeElement).toBe(field);
 });
 
+it('expects the keyboard for a moment, which may go to another program', () => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  for (const [afterMs, focused] of [
+    [500, document.body],
+    [2000, field],
+  ] as const) {
+    tell('blur');
+    vi.runAllTimers();
+    comeByItself();
+    vi.advanceTimersByTime(afterMs);
+    tell('focus');
+    expect(document.activeElement).toBe(focused);
+  }
+});
+
 it('takes a key on something for a sign of the person, but for a dialog, which has the focus by itself', () => {
   comeByItself();
   for (const [target, isHeldBack] of [
