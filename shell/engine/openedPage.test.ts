@@ -4,6 +4,7 @@ import { createOpenedPage, type OpenedPage } from './openedPage';
 
 const MAIN_WINDOW = { width: 1280, height: 800 };
 const SMALLEST = { width: 900, height: 600 };
+const SECOND_SCREEN = { left: 1920, top: 0, width: 1280, height: 1024, scale: 1 };
 
 function openPage(width: number, height: number, scale: number) {
   const screen = { left: 0, top: 0, width, height, scale };
@@ -25,6 +26,17 @@ it.each([
   await page.place(MAIN_WINDOW);
   expect(send).toHaveBeenLastCalledWith('Browser.setWindowBounds', { windowId: 1, bounds });
   expect(await page.onDisplay(SMALLEST)).toEqual(smallest);
+});
+
+it.each([
+  ['on the screen of another one', 1920, async () => ({ result: { value: SECOND_SCREEN } })],
+  ['on its own while the other one is busy', 0, () => new Promise(() => {})],
+  ['on its own when the other one has gone', 0, () => Promise.reject(new Error('No session'))],
+])('opens a window %s', async (_where, left, send) => {
+  const { page, send: tell } = openPage(1280, 1024, 1);
+  await page.place(MAIN_WINDOW, { session: { send } } as unknown as OpenedPage);
+  const bounds = { left, top: 132, ...MAIN_WINDOW };
+  expect(tell).toHaveBeenLastCalledWith('Browser.setWindowBounds', { windowId: 1, bounds });
 });
 
 describe('a window at another scale than the last time', () => {
