@@ -183,6 +183,27 @@ it('goes on after a broken connection as if nothing had happened', async () => {
   expect(rooms.people('call').sort()).toEqual(['ana', 'bea']);
 });
 
+it('knows once a line is back what somebody chose to hear as it broke', async () => {
+  await bea.evaluate(() => {
+    const { RoomEvent } = window.LivekitClient;
+    const back = new Promise<void>((resolve) => window.room.once(RoomEvent.Reconnected, resolve));
+    const people = [...window.room.remoteParticipants.values()];
+    void window.room.simulateScenario('signal-reconnect');
+    // Until the new line opens, the client drops what it is to ask for.
+    for (const { identity, trackPublications } of people) {
+      for (const track of trackPublications.values()) track.setSubscribed(identity === 'ana');
+    }
+    return back;
+  });
+  await hear(bea, '');
+  await bea.waitForFunction(() =>
+    [...window.room.remoteParticipants.values()].every(
+      ({ identity, trackPublications }) =>
+        identity === 'ana' || [...trackPublications.values()].every(({ track }) => !track),
+    ),
+  );
+});
+
 it('shows the camera', async () => {
   await ana.evaluate(() =>
     window.room.localParticipant.setCameraEnabled(true, {}, { name: 'camera' }),

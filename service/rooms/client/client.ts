@@ -9,6 +9,7 @@ import {
   SignalResponse,
   SubscriptionError,
   type UpdateParticipantMetadata,
+  type UpdateSubscription,
 } from '@livekit/protocol';
 import type { WebSocket } from 'ws';
 import type { Client, Participant, Room, ServerMessage } from '../room';
@@ -198,6 +199,9 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
       case 'subscription':
         for (const sid of message.value.trackSids) subscribe(sid, message.value.subscribe);
         break;
+      case 'syncState':
+        if (message.value.subscription) catchUp(message.value.subscription);
+        break;
       case 'updateMetadata':
         describeAnew(message.value);
         break;
@@ -221,6 +225,14 @@ export function createClient({ room, participant, socket, offer, keepPlaceMs }: 
       const err = SubscriptionError.SE_TRACK_NOTFOUND;
       tell({ case: 'subscriptionResponse', value: { trackSid, err } });
     }
+  }
+
+  /** What a client asks for as its line breaks is lost, but once it is back it names all that it wants. */
+  function catchUp({ trackSids, subscribe: areWanted }: UpdateSubscription): void {
+    const named = trackSids.flatMap((sid) => room.findTrack(sid)?.track ?? []);
+    // One that wants everything names what it doesn't want.
+    if (areWanted) subscribing.keepOnly(new Set(named));
+    for (const sid of trackSids) subscribe(sid, areWanted);
   }
 
   function listen(): void {
