@@ -6,7 +6,7 @@ const closers: (() => unknown)[] = [];
 afterEach(() => Promise.all(closers.splice(0).map((close) => close())));
 
 /** The connection with a client that sends sound, and what has happened to it so far. */
-async function connect() {
+async function connect({ round = 0 } = {}) {
   const events: string[] = [];
   const note = (event: string) => () => void events.push(event);
   const connection = openConnection({
@@ -25,7 +25,9 @@ async function connect() {
   const microphone = new MediaStreamTrack({ kind: 'audio' });
   const { sender } = client.addTransceiver(microphone, { direction: 'sendonly' });
   await client.setLocalDescription(await client.createOffer());
-  const sdp = await connection.answer(client.localDescription?.sdp ?? '', () => {});
+  const offer = client.localDescription?.sdp ?? '';
+  const inItsRound = offer.replace(/ generation \d+/g, ` generation ${round}`);
+  const sdp = await connection.answer(inItsRound, () => {});
   await client.setRemoteDescription({ type: 'answer', sdp });
   await expect.poll(() => client.connectionState, { timeout: 20_000 }).toBe('connected');
   let sequenceNumber = 0;
@@ -39,6 +41,12 @@ async function connect() {
     },
   };
 }
+
+it('finds the way to a client of which offers got lost with a line', async () => {
+  // It has looked for a way more often than we have heard of.
+  const { client } = await connect({ round: 9 });
+  expect(client.connectionState).toBe('connected');
+});
 
 it('notices that a client sends on, but nothing of it can be read any more', async () => {
   const { client, events, speak } = await connect();
