@@ -65,7 +65,11 @@ it('tells who is there, what they publish, and who has left', async () => {
   ana.say({ case: 'leave', value: {} });
   await until(() => expect(bea.others()).toEqual({}));
   rooms.remove('call', 'bea');
-  await until(() => expect(bea.socket.readyState).toBe(bea.socket.CLOSED));
+  for (const { socket } of [ana, bea]) {
+    await until(() => expect(socket.readyState).toBe(socket.CLOSED));
+  }
+  // Only who didn't say it themselves is told goodbye.
+  expect([ana, bea].map((line) => line.heard().includes('leave'))).toEqual([false, true]);
   expect(events).toEqual(['ana came', 'bea came', 'ana left bea', 'bea left nobody', 'empty']);
 });
 
