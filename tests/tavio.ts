@@ -90,6 +90,17 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
   const heard = new WeakSet<Page>();
   let asleepSinceMs = 0;
 
+  /** Opens the driver's line anew where an engine that was told of a sleep has ended it. */
+  function drive(): Promise<Browser> {
+    // The engine's port opens a moment after its start.
+    browser ??= retry(() => connect(port)).then((opened) =>
+      opened.once('disconnected', () => {
+        browser = undefined;
+      }),
+    );
+    return browser;
+  }
+
   function signal(name: 'SIGSTOP' | 'SIGCONT'): void {
     const found = execFileSync('pgrep', ['-f', userData], { encoding: 'utf8' });
     for (const id of [child.pid ?? 0, ...found.trim().split('\n').map(Number)]) {
@@ -105,7 +116,7 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
     async wakeUp() {
       const sleptMs = performance.now() - asleepSinceMs;
       signal('SIGCONT');
-      const pages = (await browser)?.contexts().flatMap((context) => context.pages()) ?? [];
+      const pages = (await drive()).contexts().flatMap((context) => context.pages());
       await Promise.all(pages.map((page) => page.evaluate(forgetTime, sleptMs)));
     },
     userData,
@@ -126,9 +137,7 @@ export async function startTavio(options: TavioOptions): Promise<Tavio> {
     display: () => log.match(/virtual one, (:\d+)/)?.[1] ?? '',
 
     async page(role) {
-      // The engine's port opens a moment after its start.
-      browser ??= retry(() => connect(port));
-      const [context] = (await browser).contexts();
+      const [context] = (await drive()).contexts();
       if (!context) throw new Error('The engine has no windows');
       context.setDefaultTimeout(DRIVER_PATIENCE_MS);
       const isWanted = (page: Page) => {
