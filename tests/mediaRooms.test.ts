@@ -128,6 +128,17 @@ async function hear(page: Page, trackName: string): Promise<void> {
   await page.waitForFunction((name) => (window.loudness[name] ?? 0) > 0.1, trackName);
 }
 
+/** Until the client is back. What came before no longer counts as heard. */
+async function breakLine(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { RoomEvent } = window.LivekitClient;
+    const back = new Promise<void>((resolve) => window.room.once(RoomEvent.Reconnected, resolve));
+    window.sockets.at(-1)?.close();
+    await back;
+    window.loudness = {};
+  });
+}
+
 async function read(page: Page, wanted: Record<string, unknown>): Promise<void> {
   await page.waitForFunction(
     (wanted) =>
@@ -150,9 +161,11 @@ it('lets people hear and read each other in their own language', async () => {
   await hear(bea, 'translator_voice_fr');
 });
 
-it('lets somebody listen who may not use a microphone', async () => {
+it('lets somebody listen who may not use a microphone, also after a broken connection', async () => {
   const cai = await joinAs('cai', 'en', { speaks: false });
   await listenTo(cai, 'translator_call#ana', 'translator_voice_en');
+  await hear(cai, 'translator_voice_en');
+  await breakLine(cai);
   await hear(cai, 'translator_voice_en');
   await cai.evaluate(() => window.room.disconnect());
 });
@@ -168,17 +181,9 @@ it('follows the language that somebody declares', async () => {
 });
 
 it('goes on after a broken connection as if nothing had happened', async () => {
-  await bea.evaluate(() => {
-    const { RoomEvent } = window.LivekitClient;
-    const back = new Promise<void>((resolve) => window.room.once(RoomEvent.Reconnected, resolve));
-    window.sockets.at(-1)?.close();
-    return back;
-  });
+  await breakLine(bea);
   rooms.send('call', 'test', { type: 'news' }, ['bea']);
   await read(bea, { type: 'news' });
-  await bea.evaluate(() => {
-    window.loudness = {};
-  });
   await hear(bea, 'translator_voice_fr');
   expect(rooms.people('call').sort()).toEqual(['ana', 'bea']);
 });
