@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AuthStore, authService, pendingSignUpSteps } from '../../core/session';
 import { Button, Input, ProductName } from '../../core/ui';
@@ -20,6 +20,7 @@ export function LoginScreen() {
   const [googleError, setGoogleError] = useState('');
   const passwordField = useRef<HTMLInputElement>(null);
   const [mustSignUpFirst, setMustSignUpFirst] = useState(false);
+  useEffect(() => clearError, [clearError]);
 
   async function submit(event: FormEvent) {
     event.preventDefault();
